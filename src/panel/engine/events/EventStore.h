@@ -9,8 +9,8 @@
 #include "panel/engine/events/LatePassages.h"
 
 // Puts events on disk. One is put into words, stored in the event log, among the open alarms if it is one, and with the
-// user's last passage if it tells of any. Others hear of it when that is on disk, and only then may its panel forget it.
-// While events can't be stored the operator is told so: panels repeat theirs, and the suite's own wait here.
+// user's last passage if it tells of any. Others hear of it when that is on disk, and only then may its panel forget
+// it. While events can't be stored the operator is told so: panels repeat theirs, and the suite's own wait here.
 class EventStore {
  public:
   EventStore(TDataModule1& site, SharedCommit& commits, qint64 limit, const LatePassages& passages = LatePassages());

@@ -304,7 +304,9 @@ TEST(Workplaces, AMinuteWithACopyOfTheSystemLosesAndRepeatsNoEnd) {
   EXPECT_FALSE(site.database->exists("CMDQUE", {2, told}));
 
   Marks(*site.database).remove(kMarkOfClock, "1");
-  claim.stop([] {});
+  bool isStopped = false;
+  claim.stop([&] { isStopped = true; });
+  ASSERT_TRUE(comesTrue([&] { return isStopped; }));
   EXPECT_TRUE(runs(1)) << "until Morva ends";
 }
 

@@ -92,9 +92,9 @@ TEST_F(ServerSiteTest, AfterAYesAllWorkplacesWatchAgain) {
   ASSERT_TRUE(comesTrue([] { return hasKeyboard("Warning"); }));
 
   morva.start("Zeltlite");
+  const QString question = QString("%1\nWarning").arg(morva.processId());
   ASSERT_TRUE(comesTrue([&] {
-    return RunCaptured("xdotool", {"getactivewindow", "getwindowpid"}).output == QString::number(morva.processId()) &&
-           hasKeyboard("Warning");
+    return RunCaptured("xdotool", {"getactivewindow", "getwindowpid", "getwindowname"}).output.trimmed() == question;
   }));
   ASSERT_NO_FATAL_FAILURE(pressUntilGone("Warning", "alt+y"));
   EXPECT_EQ(morva.awaitExitCode(), 0);

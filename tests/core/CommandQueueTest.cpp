@@ -181,34 +181,49 @@ TEST_F(CommandQueueTest, ManyThatWaitForAPanelLeaveRoomWhereThoseForOthersWere) 
   EXPECT_EQ(queue.NextCommandId({}), 140'000 + kWaiting);
 }
 
-// As with a bulk save on a large site, when some panels have been away for weeks: no alarm is stored while ids change.
-TEST_F(CommandQueueTest, RoomIsMadeALittleAtATime) {
-  constexpr int kRoom = 40'000, kWaiting = 9'000, kPanels = 60, kAway = 1, kSaves = 500;
+struct Saves {
+  const char* name;
+  int panels, waiting, howMany, each;  // all but one panel get their commands after so many
+  bool areOfLongWork;
+};
+
+struct MakingRoom : CommandQueueTest, testing::WithParamInterface<Saves> {};
+
+// As on a large site, when some panels have been away for weeks: no alarm is stored while ids change.
+TEST_P(MakingRoom, TakesALittleAtATime) {
+  constexpr int kRoom = 40'000, kAway = 1;
+  const auto [_, panels, waiting, saves, each, areOfLongWork] = GetParam();
   site.session.NonTimedCommandThreshold = 140'000 + kRoom + CommandQueue::kLeftToOthers;
   std::vector<Command> commands;
-  for (int change = 1; change <= kWaiting; ++change) {
+  for (int change = 1; change <= waiting; ++change) {
     commands.push_back({.panel = kAway, .first = change});
-    commands.push_back({.panel = kPanels});
+    commands.push_back({.panel = panels});
   }
   ASSERT_TRUE(queue.AddCommands(commands));
-  queue.removeAll(1, kPanels);
+  queue.removeAll(1, panels);
   int statements = 0, most = 0;
-  QObject::connect(&*database, &TMyDatabase::written, &site.refresh, [&] { ++statements; });
-  commands.resize(kPanels);
-  for (int save = 1; save <= kSaves; ++save) {
-    for (int panel = 1; panel <= kPanels; ++panel) commands[panel - 1] = {.panel = panel, .first = kWaiting + save};
-    statements = 0;
+  QObject::connect(&*database, &TMyDatabase::written, &site.refresh, [&] { most = std::max(most, ++statements); });
+  commands.resize(panels);
+  for (int save = 1; save <= saves; ++save) {
+    for (int panel = 1; panel <= panels; ++panel) commands[panel - 1] = {.panel = panel, .first = waiting + save};
+    do statements = 0;
+    while (areOfLongWork && queue.makeRoom());
     ASSERT_TRUE(queue.hasRoomForMany(RecordType::User) && queue.AddCommands(commands)) << save;
-    most = std::max(most, statements);
-    if (save % 20 == 0) database->execute("CMDQUE", R"(DELETE FROM "CMDQUE" WHERE "DROVANO" > ?)", {kAway});
+    statements = INT_MIN;
+    if (save % each == 0) database->execute("CMDQUE", R"(DELETE FROM "CMDQUE" WHERE "DROVANO" > ?)", {kAway});
   }
-  EXPECT_LT(most, 10 * kPanels);
+  EXPECT_LE(most, areOfLongWork ? 1000 : 1000 + panels);
   int before = 0;
   for (const Row& row : database->select(
            "CMDQUE", R"(SELECT "DEVSTRTNO" FROM "CMDQUE" WHERE "DROVANO" = ? ORDER BY "COMMANDID")", {kAway}))
     EXPECT_EQ(row.integer("DEVSTRTNO"), ++before);
-  EXPECT_EQ(before, kWaiting + kSaves);
+  EXPECT_EQ(before, waiting + saves);
 }
+
+INSTANTIATE_TEST_SUITE_P(, MakingRoom,
+                         testing::Values(Saves{"BehindAFewSaves", 60, 9'000, 500, 20, false},
+                                         Saves{"BetweenThoseOfLongWork", 1000, 13'000, 30, 5, true}),
+                         [](const auto& info) { return info.param.name; });
 
 // No alarm is stored meanwhile, and each statement may take long.
 TEST(CommandQueueOnServer, MakesRoomBetweenThoseThatWaitWithFewStatements) {

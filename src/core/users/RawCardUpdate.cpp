@@ -26,6 +26,7 @@ RawCardUpdate::RawCardUpdate(TDataModule1& site, int panel) : site_(site) {
 }
 
 bool RawCardUpdate::updateNextUser() {
+  if (site_.queue.makeRoom()) return true;
   TFlushTable users = userNumbers(site_, user_ + 1);
   if (!users.first()) return false;
   if (!site_.queue.hasRoomForMany(RecordType::User))

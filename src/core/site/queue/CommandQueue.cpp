@@ -273,10 +273,9 @@ bool CommandQueue::hasRoomForMany(RecordType record) {
 }
 
 // What waits for a panel that is away keeps its ids for weeks, while all that is sent to others comes above it. So once
-// a quarter of the room above is used, whoever queues commands moves some of the first into the gaps, in the order of
-// sending, and the more the less room is left: no alarm waits for long, and the gaps are closed before the range ends.
+// a quarter of the room above is used, some of the first move into the gaps for each command that is queued, in the
+// order of sending, and the more the less room is left: the gaps are closed before the range ends.
 void CommandQueue::closeSomeGaps(int first, int last, int highest, int added) {
-  constexpr int kMovedAtOnce = 5000;
   const int system = session_.GlobalSystemNo;
   Gaps& gaps = gaps_[first];
   if (gaps.system != system || highest < gaps.closedBelow) gaps = {system, first, first};
@@ -284,9 +283,18 @@ void CommandQueue::closeSomeGaps(int first, int last, int highest, int added) {
   const int room = end - highest;
   if (isClearing() || room > (end - gaps.closedBelow) / 4 * 3) return;
   const qint64 pace = 2 + (highest - gaps.next) / std::max(1, room);
-  const int howMany = int(std::min<qint64>(kMovedAtOnce, pace * added));
+  gaps.toMove = int(std::min<qint64>(kMovedAtMost, gaps.toMove + pace * added));
+  if (!std::exchange(isRoomMadeBetween_, false)) moveSome(first, last);
+}
+
+void CommandQueue::moveSome(int first, int last) {
+  constexpr int kMovedAtOnce = 1000;  // on a server that takes half as long as queueing a change for as many panels
+  const int system = session_.GlobalSystemNo;
+  Gaps& gaps = gaps_[first];
+  const int howMany = std::min(kMovedAtOnce, gaps.toMove);
   const Rows commands = commandsBetween(gaps.next, last, howMany);
   moveDown(database_, system, commands, gaps.next);
+  gaps.toMove -= howMany;
   for (const Row& command : commands) {
     const int id = gaps.next++;
     if (!heads_ || served_ != system) continue;
@@ -294,6 +302,17 @@ void CommandQueue::closeSomeGaps(int first, int last, int highest, int added) {
       head->id = id;
   }
   if (int(commands.size()) < howMany) gaps = {system, first, gaps.next};
+}
+
+bool CommandQueue::makeRoom() {
+  const Gaps& gaps = gaps_[kFirstOther];
+  isRoomMadeBetween_ = true;
+  if (isClearing() || gaps.system != session_.GlobalSystemNo || gaps.toMove == 0) return false;
+  Transaction transaction(database_);
+  moveSome(kFirstOther, session_.NonTimedCommandThreshold - 1);
+  transaction.commit();
+  rowsChanged();
+  return true;
 }
 
 void CommandQueue::raiseTimed(int system) {

@@ -137,6 +137,10 @@ class CommandQueue : public QObject {
   // Whether work on many records may go on.
   bool hasRoomForMany(RecordType record);
 
+  // Such work calls it before each piece. True: some room was made instead, and the piece is to wait, so that no alarm
+  // waits for both.
+  bool makeRoom();
+
   void showProgress();  // in the status strip
 
  signals:
@@ -175,6 +179,7 @@ class CommandQueue : public QObject {
     int system = 0;
     int next = 0;         // this id gets the first command from here on
     int closedBelow = 0;  // by the last time that all were
+    int toMove = 0;       // commands, soon
   };
 
   Heads& heads(int system);
@@ -192,6 +197,7 @@ class CommandQueue : public QObject {
   void raiseTimed(int system);
   Rows commandsBetween(int first, int last, int atMost);
   void closeSomeGaps(int first, int last, int highest, int added);
+  void moveSome(int first, int last);
   bool closeGaps(int first, int last, int howMany);
   int highestId(int system, int first, int last);
   int lastDoomed(int system, int first, int last) const;
@@ -207,6 +213,7 @@ class CommandQueue : public QObject {
   std::optional<Heads> heads_;
   std::optional<Due> due_;
   std::map<int, Gaps> gaps_;              // by the range's first id
+  bool isRoomMadeBetween_ = false;        // by the long work that queues next
   std::pair<quint64, bool> userUploads_;  // after which change any waited
   int shown_ = 0;                         // commands
   std::vector<Doomed> doomed_;

@@ -246,6 +246,7 @@ Command urgentDownload(int user, int panel) {
 
 bool downloadNextUserWithDates(TDataModule1& site, int& next) {
   constexpr int kLookedAt = 50;
+  if (site.queue.makeRoom()) return true;
   Download download(site);
   const Rows users = download.users(next, kLastUser, kLookedAt);
   if (users.empty()) return false;

@@ -56,6 +56,7 @@ int BulkSave::existing() const {
 
 int BulkSave::step() {
   lastChanged_.clear();
+  if (site_.queue.makeRoom()) return done_;
   isCutShort_ = !site_.queue.hasRoomForMany(spec_.recordType);
   if (isCutShort_) return INT_MAX;
   const int before = done_;

@@ -453,7 +453,6 @@ TEST_F(MonitoringTest, DeleteRemovesOnlyTheCommandThatWasSelected) {
   const int id = list->currentRow()->integer("COMMANDID");
   site.queue.remove(1, id);
   site.database.insert("CMDQUE", {{"SYSTEMNO", 1}, {"COMMANDID", id}, {"DROVANO", 2}});
-  EXPECT_TRUE(comesTrue([&] { return !list->currentRow(); }));
   click(window, "Delete");
   EXPECT_EQ(site.queue.count(1), 1);
 }

@@ -112,6 +112,7 @@ void CommandQueueWindow::clear() {
 }
 
 void CommandQueueWindow::remove() {
+  refresh();
   const auto command = list_->currentRow();
   if (!command) return;
   list_->goToNext();

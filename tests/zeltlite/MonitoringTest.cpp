@@ -421,17 +421,26 @@ TEST_F(MonitoringTest, QueueViewersShowAndClearOnlyTheirCommands) {
   EXPECT_EQ(workspace.shell.said.filter("Programming was cleared that Drovanteer 2 hasn't got").size(), 1);
 }
 
-TEST_F(MonitoringTest, ACommandThatIsHeldBackCanBeFoundAndDeleted) {
-  site.queue.AddCommand({.request = RequestType::Open, .record = RecordType::Door, .panel = 1, .first = 1, .last = 1});
+TEST_F(MonitoringTest, ACommandThatIsHeldBackIsListedUntilItIsDeletedClearedOrAnswered) {
   site.queue.AddTimedCommand({.request = RequestType::Upload, .panel = 1, .first = 1, .last = 1},
                              QDateTime::currentDateTime().addDays(1));
-  holdControls(site);
   const QWidget* window = workspace.open("TCmdQueFrm");
-  EXPECT_EQ(window->findChild<RowTable*>()->model()->rowCount(), 1);
+  const auto* listed = window->findChild<RowTable*>()->model();
+  const std::vector<std::function<void()>> endings{
+      [&] { click(window, "Delete"); },
+      [&] { click(window, "Clear All Commands"); },
+      [&] { settleHeldControls(site, heldControls(site), false); },
+  };
+  for (const auto& end : endings) {
+    site.queue.AddCommand(
+        {.request = RequestType::Open, .record = RecordType::Door, .panel = 1, .first = 1, .last = 1});
+    holdControls(site);
+    EXPECT_TRUE(comesTrue([&] { return listed->rowCount() == 1; }));
+    end();
+    EXPECT_TRUE(heldControls(site).empty());
+    EXPECT_TRUE(comesTrue([&] { return listed->rowCount() == 0; }));
+  }
   EXPECT_EQ(workspace.open("TCmdQueIdleFrm")->findChild<RowTable*>()->model()->rowCount(), 1);
-  click(window, "Delete");
-  EXPECT_TRUE(heldControls(site).empty());
-  EXPECT_EQ(site.queue.timedCount(1), 1);
 }
 
 TEST_F(MonitoringTest, DeleteRemovesOnlyTheCommandThatWasSelected) {

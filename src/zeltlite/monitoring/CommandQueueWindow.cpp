@@ -6,6 +6,7 @@
 
 #include "base/Texts.h"
 #include "core/site/TDataModule1.h"
+#include "core/site/queue/HeldControls.h"
 #include "windows/Workspace.h"
 #include "windows/lists/RowTable.h"
 #include "windows/widgets/EmptyHint.h"
@@ -95,6 +96,7 @@ void CommandQueueWindow::clear() {
                                     : site.queue.isAnyUserWaiting(site.system(), CommandQueue::Which::Ordinary);
   const std::set<int> unprogrammed = view_.timed ? std::set<int>() : site.queue.panelsToProgram(site.system());
   site.queue.clear(site.system(), view_.timed ? CommandQueue::Which::Timed : CommandQueue::Which::Ordinary);
+  if (!view_.timed) settleHeldControls(site, heldControls(site), false);
   QStringList lost;
   if (hadUsers)
     lost +=
@@ -112,10 +114,12 @@ void CommandQueueWindow::clear() {
 }
 
 void CommandQueueWindow::remove() {
+  TDataModule1& site = workspace_.site();
+  Transaction transaction(site.database);  // until it begins another workplace may move the command
   refresh();
   const auto command = list_->currentRow();
   if (!command) return;
   list_->goToNext();
-  TDataModule1& site = workspace_.site();
   site.queue.giveUp(site.system(), command->integer("COMMANDID"));
+  transaction.commit();
 }

@@ -53,7 +53,7 @@ void settleHeldControls(TDataModule1& site, const std::vector<QueuedCommand>& co
   for (const QueuedCommand& control : controls) {
     const int id = site.queue.idNow(control);
     if (id <= site.session.NonTimedCommandThreshold) continue;  // an answer to an earlier question has settled it
-    site.database.remove("CMDQUE", {site.system(), id});
+    site.queue.remove(site.system(), id);
     held.push_back(control);
   }
   if (areWanted && !site.queue.AddCommands(held)) return;

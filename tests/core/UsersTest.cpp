@@ -508,6 +508,16 @@ TEST_F(UsersTest, OfAllPanelsCompletionsTheFirstServesForAll) {
   EXPECT_EQ(site.queue.count(1), 0);
 }
 
+TEST_F(UsersTest, ACompletedUploadRemovesItsOwnCommandWhenAnotherWorkplaceHasJustMadeRoom) {
+  site.queue.AddCommands({{.request = RequestType::UploadComplete, .record = RecordType::User, .panel = kPlain},
+                          {.request = RequestType::Delete, .record = RecordType::User, .panel = kNewer, .first = 8}});
+  const QueuedCommand completion = site.queue.next(1, {kPlain}, QDateTime::currentDateTime()).value();
+  for (const int id : {completion.id, completion.id + 1}) database->update("CMDQUE", {1, id}, {{"COMMANDID", id - 1}});
+  completeUserUpload(site, completion);
+  EXPECT_THAT(site.queue.usersToDelete(1), ElementsAre(8));
+  EXPECT_EQ(site.queue.count(1), 1);
+}
+
 TEST_F(UsersTest, AnUploadMakesNobodyVoidWhomOnlyAPanelOutOfUseLetsIn) {
   for (const auto& [user, panel] : {std::pair(7, kUnused), {8, kPlain}})
     database->upsert("USERS", {{"SYSTEMNO", 1},

@@ -76,18 +76,17 @@ bool voidUsersOfStep(TMyDatabase& database, int system, Upload& upload) {
 
 void completeUserUpload(TDataModule1& site, const QueuedCommand& completion) {
   Transaction transaction(site.database);
-  // Another workplace may just have marked all users for an upload of its own.
-  const auto latest = site.queue.find(completion.system, completion.id);
+  const int id = site.queue.idNow(completion);
+  if (id == 0) return;  // another workplace may just have marked all users for an upload of its own
   Upload upload(site.database, completion.system);
-  site.queue.remove(completion.system, completion.id);
-  if (!latest) return transaction.commit();
-  if (latest->data == kGivenUpUpload) {
+  site.queue.remove(completion.system, id);
+  if (completion.data == kGivenUpUpload) {
     transaction.commit();
     return renewLostTimedCommands(site);
   }
   bool goesOn = upload.hasUsers && voidUsersOfStep(site.database, completion.system, upload);
   if (goesOn) {
-    Command rest = *latest;
+    Command rest = completion;
     rest.master = upload.lastUser;
     goesOn = site.queue.AddCommand(rest);
   }

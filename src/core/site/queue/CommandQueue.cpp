@@ -631,6 +631,12 @@ int CommandQueue::idNow(const QueuedCommand& command) {
   return 0;
 }
 
+void CommandQueue::remove(const QueuedCommand& command) {
+  Transaction transaction(database_);
+  if (const int id = idNow(command)) remove(command.system, id);
+  transaction.commit();
+}
+
 int CommandQueue::countSend(const QueuedCommand& command) {
   const int sends = command.sends + 1;
   database_.update("CMDQUE", {command.system, command.id}, {{"TRANSCOUNT", sends}});

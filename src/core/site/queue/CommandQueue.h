@@ -94,6 +94,7 @@ class CommandQueue : public QObject {
   // a timed command's id out of USERCMDS.
   void remove(int system, int id) { end(system, id, true); }
   void giveUp(int system, int id) { end(system, id, false); }
+  void remove(const QueuedCommand& command);  // whatever its id is by now
   enum class Which { All, Ordinary, Timed };
   void removeAll(int system, int panel = 0, Which which = Which::All);
   void giveUpUploads(int system, int panel);  // of one that goes out of use; later it may hold something else

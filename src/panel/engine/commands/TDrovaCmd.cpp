@@ -163,14 +163,14 @@ std::optional<Exchange> TDrovaCmd::NextCommand(std::vector<int> panels, const QD
     if (isHeld) {
       std::erase(panels, command->panel);
     } else if (engine_.timedUsers.isOverdue(*command, now)) {
-      queue.remove(command->system, command->id);
+      queue.remove(*command);
     } else if (command->record == RecordType::User && command->request == RequestType::UploadComplete) {
       log(*command).hasNothingToSend(*command);
       completeUserUpload(engine_.site, *command);
       return std::nullopt;  // that was work enough for one step
     } else if (command->request == RequestType::UploadComplete && command->data == kGivenUpUpload) {
       log(*command).hasNothingToSend(*command);
-      queue.remove(command->system, command->id);
+      queue.remove(*command);
     } else if (!isExhausted(*command, panel)) {
       if (auto exchange = build(*command, panel)) return exchange;
     }
@@ -209,7 +209,7 @@ std::optional<Exchange> TDrovaCmd::build(const QueuedCommand& command, TDrova& p
   Exchange exchange{.kind = Exchange::Kind::Command, .panel = &panel, .command = command};
   exchange.codec = makeCodec(command, facts(panel), records_);
   if (!exchange.codec) {
-    engine_.site.queue.remove(command.system, command.id);
+    engine_.site.queue.remove(command);
     engine_.site.shell.showError("Unknown command type: TDrovaCmd.DoCommand");
     return std::nullopt;
   }

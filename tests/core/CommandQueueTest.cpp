@@ -181,6 +181,46 @@ TEST_F(CommandQueueTest, ManyThatWaitForAPanelLeaveRoomWhereThoseForOthersWere) 
   EXPECT_EQ(queue.NextCommandId({}), 140'000 + kWaiting);
 }
 
+// Another workplace puts its commands behind the last one that is left, and moves them down when it makes room.
+TEST_F(CommandQueueTest, ClearingLeavesWhatAnotherWorkplaceQueuesMeanwhile) {
+  constexpr int kWaiting = 30'000, kSent = 4;
+  addPanels({3});
+  TMyDatabase other(database.alias());
+  TDataModule1 second{other, shell};
+  for (TDataModule1* each : {&site, &second})
+    each->session.NonTimedCommandThreshold = 160'000 + 2 * kWaiting + CommandQueue::kLeftToOthers;
+  std::vector<Command> commands(kWaiting, {.panel = kSent});
+  for (int input = 1; input <= kWaiting; ++input) commands.push_back({.panel = input % 2 ? 3 : kSent, .first = input});
+  for (int user = 1; user <= kWaiting; ++user) commands.push_back(urgentDownload(user, user % 2 ? 3 : kSent));
+  ASSERT_TRUE(queue.AddCommands(commands));
+  database->execute("CMDQUE", R"(DELETE FROM "CMDQUE" WHERE "DROVANO" = ?)", {kSent});
+
+  queue.clear(1, CommandQueue::Which::All);
+  ASSERT_TRUE(queue.isClearing());
+  size_t queued = 0;
+  for (int save = 0; save < 40; ++save, queued += 301) {
+    std::vector<Command> ofSave(300, {.panel = 3, .first = 7});
+    ofSave.push_back(urgentDownload(7, 3));
+    ASSERT_TRUE(second.queue.AddCommands(ofSave));
+    while (second.queue.makeRoom())
+      ;
+  }
+  queue.finishClearing();
+  EXPECT_EQ(database->rows("CMDQUE", {1}).size(), queued);
+}
+
+TEST_F(CommandQueueTest, ClearingTheOrdinaryOnesAfterAStartWithAHigherThresholdLeavesTheEndsOfUsers) {
+  const Command end{.request = RequestType::DownloadUserExpiry, .record = RecordType::User, .panel = 3, .first = 5};
+  queue.AddTimedCommand(end, QDateTime::currentDateTime().addDays(9));
+  queue.AddCommand({.panel = 3});
+  TDataModule1 started{*database, shell};
+  started.session.NonTimedCommandThreshold = 750'000;
+  started.queue.clear(1, CommandQueue::Which::Ordinary);
+  started.queue.finishClearing();
+  EXPECT_EQ(started.queue.count(1), 1);
+  EXPECT_EQ(started.queue.timedCount(1) + started.queue.count(1), 1);
+}
+
 struct Saves {
   const char* name;
   int panels, waiting, howMany, each;  // all but one panel get their commands after so many

@@ -743,28 +743,34 @@ void CommandQueue::clear(int system, Which which) {
   if (which != Which::Ordinary) ranges.push_back({threshold + 1, INT_MAX});
   std::vector<Doomed> doomed = doomed_;
   for (const auto& [first, last] : ranges)
-    if (const int highest = highestId(system, first, last)) doomed.push_back({system, first, highest});
+    if (const int highest = highestId(system, first, last))
+      doomed.push_back({system, first, highest, find(system, highest)});
   doomed_ = doomed;
   if (!doomed_.empty() && !isClearing()) clearing_.write([this] { return clearSome(); });
 }
 
-// From the end: what a killed program leaves is the queue as it would have been sent, only shorter. Held controls,
-// which are among the timed commands and have no time, stay: somebody is being asked about them.
+// From the end: what a killed program leaves is the queue as it would have been sent, only shorter. Another workplace
+// may move some of them meanwhile, and queue others behind the last one. Of the ordinary commands only those go that
+// have no time: after a start with a higher threshold timed ones can be among them. Held controls, which are among the
+// timed commands and have no time, stay: somebody is being asked about them.
 bool CommandQueue::clearSome() {
   Doomed& ids = doomed_.front();
+  if (const int id = ids.highest ? idNow(*ids.highest) : 0) ids.last = id;
   const bool areTimed = ids.first > session_.NonTimedCommandThreshold;
-  const QString where = QString(R"(WHERE "SYSTEMNO" = ? AND "COMMANDID" BETWEEN ? AND ?)") +
-                        (areTimed ? R"( AND "SENDDATETIME" IS NOT NULL)" : "");
+  const QString where = QString(R"(WHERE "SYSTEMNO" = ? AND "COMMANDID" BETWEEN ? AND ? AND "SENDDATETIME" IS )") +
+                        (areTimed ? "NOT NULL" : "NULL");
   std::vector<QueuedCommand> commands;
   for (const Row& row : database_.select(
            "CMDQUE",
-           database_.limited(R"(SELECT "SYSTEMNO", "COMMANDID", "DROVANO", "DEVTYPE", "REQTYPE", "DEVSTRTNO"
-                                FROM "CMDQUE" )" +
-                                 where + R"( ORDER BY "SYSTEMNO" DESC, "COMMANDID" DESC)",
-                             kClearedAtOnce),
+           database_.limited(R"(SELECT * FROM "CMDQUE" )" + where + R"( ORDER BY "SYSTEMNO" DESC, "COMMANDID" DESC)",
+                             kClearedAtOnce + 1),
            {ids.system, ids.first, ids.last}))
     commands.push_back(queued(row));
-  const int lowest = int(commands.size()) < kClearedAtOnce ? ids.first : commands.back().id;
+  std::optional<QueuedCommand> next;
+  if (commands.size() > kClearedAtOnce) {
+    next = commands.back();
+    commands.pop_back();
+  }
 
   std::set<std::pair<RecordType, int>> uploads;
   for (const QueuedCommand& command : commands) {
@@ -773,11 +779,14 @@ bool CommandQueue::clearSome() {
     forgetUserCommand(command);
   }
   for (const auto& [type, panel] : uploads) abandonUpload(database_, ids.system, type, panel);
-  database_.execute("CMDQUE", R"(DELETE FROM "CMDQUE" )" + where, {ids.system, lowest, ids.last});
+  database_.execute("CMDQUE", R"(DELETE FROM "CMDQUE" )" + where,
+                    {ids.system, next ? next->id + 1 : ids.first, ids.last});
 
   rowsChanged();
-  ids.last = lowest - 1;
-  if (ids.last < ids.first) doomed_.erase(doomed_.begin());
+  if (next)
+    ids = {ids.system, ids.first, next->id, next};
+  else
+    doomed_.erase(doomed_.begin());
   return !doomed_.empty();
 }
 

@@ -154,6 +154,7 @@ class CommandQueue : public QObject {
     int system;
     int first;
     int last;
+    std::optional<QueuedCommand> highest;
   };
 
   // Where to look for a panel's first ordinary command: it has this id or a higher one.

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <QTest>
 #include <QThread>
 
 #include "RunningEngine.h"
@@ -432,6 +433,26 @@ TEST(SerialPort, AnAlarmWhoseFrameIsDamagedWaitsForNoDeadPanel) {
   panel.report(0, QByteArray::fromHex("0C000100"));
   ASSERT_TRUE(comesTrue([&] { return panel.waitingEvents() == 0; }));
   EXPECT_LE(timeOuts() - before, 3);
+}
+
+TEST(SerialPort, AnAlarmWhoseFrameIsDamagedWaitsForNoFurtherRound) {
+  RunningEngine engine(patient());
+  sim::SerialLine line;
+  engine.addSerialPort(1, line);
+  for (const int panel : {1, 2}) engine.addPanel(panel, 1, DialStyle::Direct);
+  line.add({.address = 1});
+  sim::SimulatedPanel& second = line.add({.address = 2});
+  engine.communications.start(1);
+  ASSERT_TRUE(engine.isSettled(1) && engine.isSettled(2));
+  engine.communications.engine()->settings.pollRate = 3s;
+  QTest::qWait(100);  // the next tick takes it over
+  const TDrova& other = *engine.communications.engine()->panel(1);
+  std::vector<bool> beginRounds;
+  QObject::connect(&second, &sim::SimulatedPanel::heard, [&] { beginRounds.push_back(!other.due.isForever()); });
+  second.report(0, QByteArray::fromHex("0C000100"));
+  second.misbehave({.fault = Fault::BadCheckSum});
+  ASSERT_TRUE(comesTrue([&] { return beginRounds.size() >= 2; }));
+  EXPECT_FALSE(beginRounds[1]);
 }
 
 // What is ordered is given up soon, and isn't carried out when the panel has its power back. Who waits for a quiet line

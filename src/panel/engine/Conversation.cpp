@@ -390,7 +390,7 @@ void Conversation::unanswered() {
   panel.slowUntil = QDeadlineTimer(0);
   panel.mayAnswerLate = !port_.isUdp();
   if (++panel.unanswered >= kSilentAfter) engine_.contact.lost(panel);
-  port_.turns_.wasSilent(deadline_.intervalAsDuration());
+  if (!exchange.isGarbled || !panel.isLoggedIn) port_.turns_.wasSilent(deadline_.intervalAsDuration());
   panel.due.setRemainingTime(exchange.kind == Exchange::Kind::Login ? pauseAfterLogin(panel) : pauseAfter(exchange));
   port_.hasEnded(exchange);
 }

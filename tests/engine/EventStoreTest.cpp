@@ -198,7 +198,7 @@ TEST_F(EventStoreTest, WrongClocksTakeNobodyBack) {
   }
 }
 
-// Its clock may be asked for behind a download.
+// On a busy line its clock may be known late.
 TEST_F(EventStoreTest, APanelThatTellsItsClockLateTakesNobodyBack) {
   constexpr std::chrono::milliseconds kPause(100);
   database_->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}});
@@ -212,6 +212,21 @@ TEST_F(EventStoreTest, APanelThatTellsItsClockLateTakesNobodyBack) {
   }
   events.clockShows(1, QDateTime::currentDateTime());
   EXPECT_EQ(database_->find("USERS", {1, 7})->integer("LSTDR_REGION"), 4);
+}
+
+TEST_F(EventStoreTest, PanelsWhoseClocksAreRightTakeNobodyBackWhenTheyTellThem) {
+  constexpr int kIntoRegion = 147, kWithoutRegion = 146;
+  database_->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}});
+  SharedCommit commits(site_.database);
+  EventStore events(site_, commits, 1000 * kEventBytes);
+  for (const int panel : {1, 2}) events.panelReturned(panel);
+  const auto passes = [&](int panel, int minutesAgo, int type, int region) {
+    const quint32 stamp = EncodePanelTime1990(QDateTime::currentDateTime().addSecs(-60 * minutesAgo));
+    return events.StoreEvent(panel, ByteWriter().number(stamp, 4).byte(type).byte(17).word(region).word(7).data());
+  };
+  ASSERT_TRUE(passes(2, 20, kIntoRegion, 5) && passes(1, 30, kIntoRegion, 3) && passes(1, 10, kWithoutRegion, 0));
+  for (const int panel : {2, 1}) events.clockShows(panel, QDateTime::currentDateTime());
+  EXPECT_EQ(database_->find("USERS", {1, 7})->integer("LSTDR_REGION"), 5);
 }
 
 // News don't keep it from having caught up, however fast they come.

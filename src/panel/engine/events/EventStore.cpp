@@ -12,6 +12,7 @@ namespace {
 constexpr int kBusyInSilence = 1000;  // milliseconds; then alarms are late
 constexpr int kCatchUpAtOnce = 10;    // milliseconds
 constexpr int kLastMoment = 2000;     // events: one of each panel, and the suite's own
+constexpr int kClocksDiffer = 60;     // seconds; less is no fault
 
 // Events about what was changed at an arming station.
 constexpr int kClockSet = 66, kUserAdded = 203, kUserDeleted = 205;
@@ -111,9 +112,10 @@ std::optional<Row> EventStore::lastPassage(const QString& table, const QVariantL
   return found.empty() ? std::nullopt : std::optional(found.front());
 }
 
-// What it told before was taken to bear the right time.
+// What it told before was taken to bear the right time, and only where it doesn't it is judged again.
 void EventStore::clockShows(int panel, const QDateTime& time) {
   passages_.clockShows(panel, time);
+  if (std::abs(time.secsTo(QDateTime::currentDateTime())) <= kClocksDiffer) doubtful_.remove(panel);
   if (!doubtful_.contains(panel)) return;
   panelReturned(panel);
   Transaction transaction(commits_.join());
@@ -132,7 +134,6 @@ void EventStore::settle(const Row& passage) {
 // The last door and the last region each have their moment, since not every door leads to a region. What a panel has
 // kept takes the place of neither if that is a newer one of another panel. Each panel tells its own in their order.
 void EventStore::storePassage(Row passage) {
-  constexpr int kClocksDiffer = 60;  // seconds
   const int panel = passage.integer("LST_DROVA");
   if (!passages_.isCatchingUp(panel))
     settle(passage);

@@ -241,9 +241,15 @@ TEST_P(WholeDatabaseTest, EachPanelIsToldOnlyWhatItHasMissed) {
 
   for (const int system : {1, 2}) markRun(*open(), system);
   open()->remove("CMDQUE", {});
-  open()->remove("DROVA", {1, away});  // by mistake, and soon after the backup
-  run(restore);
-  EXPECT_THAT(queuedAgain(), ElementsAre("1.5 11", "1.5 12", "1.5 13", "1.5 14"));
+  const Row deleted = open()->find("DROVA", {1, away}).value();
+  for (const bool isAddedAnew : {false, true}) {
+    open()->remove("DROVA", {1, away});  // by mistake, and soon after the backup
+    if (isAddedAnew) open()->insert("DROVA", Row(deleted).set("UNSEEN", unseenAtFirst()));
+    run(restore);
+    EXPECT_THAT(queuedAgain(), ElementsAre("1.5 11", "1.5 12", "1.5 13", "1.5 14")) << isAddedAnew;
+    for (const int system : {1, 2}) markRun(*open(), system);
+    open()->remove("CMDQUE", {});
+  }
 
   putFile(alias.database, "ruined");
   run(restore);

@@ -11,6 +11,7 @@
 #include "backupkeeper/jobs/whole/RestoreReport.h"
 #include "core/archives/WriteArchive.h"
 #include "core/records/Panels.h"
+#include "core/records/UnseenRecords.h"
 #include "core/work/RepairReport.h"
 #include "core/work/transfers/LostTimedCommands.h"
 #include "database/TMyDatabase.h"
@@ -46,12 +47,13 @@ QString makeKeepFolder(const QString& beside) {
   return dated;
 }
 
-// By a plain statement, since an older database may lack other fields.
+// But for those that were just added, as in the place of a deleted one. By a plain statement, since an older database
+// may lack fields.
 QSet<int> panelsInUse(TMyDatabase& database, int system) {
   QSet<int> numbers;
   for (const Row& panel :
-       database.select("DROVA", R"(SELECT "DROVANTEERNO" FROM "DROVA" WHERE "SYSTEMNO" = ? AND "MODE" > 0)", {system}))
-    numbers += panel.integer("DROVANTEERNO");
+       database.select("DROVA", R"(SELECT * FROM "DROVA" WHERE "SYSTEMNO" = ? AND "MODE" > 0)", {system}))
+    if (panel.text("UNSEEN") != unseenAtFirst()) numbers += panel.integer("DROVANTEERNO");
   return numbers;
 }
 

@@ -88,6 +88,19 @@ TEST_F(TableRepairTest, ReportAndEventLogTellWhatWasLost) {
             QString("Database repair: ALARM lost %1 records").arg(lost));
 }
 
+TEST_F(TableRepairTest, TheEventLogTellsOfALossAlsoWhenNoNewFileCanBeMade) {
+  smashPages(database, "ALARM");
+  database->execute("MAINTENANCE", R"(DROP TABLE "MAINTENANCE")");  // the loss can't be noted at once
+  database.close();
+  ASSERT_TRUE(QDir().mkdir(database.alias().database + ".new"));
+  open({"ALARM"});
+  outcomeOf("Start");
+  const int lost = kEvents - eventsLeft();
+  EXPECT_GT(lost, 0);
+  EXPECT_EQ(database->rows("ALARM").front().text("ALARMDETAILS"),
+            QString("Database repair: ALARM lost %1 records").arg(lost));
+}
+
 TEST_F(TableRepairTest, APageThatWasWrittenInPartIsPassedOnce) {
   smashPages(database, "ALARM", {0.5}, 1024);
   database.close();

@@ -100,7 +100,10 @@ void TableRepair::repair(Task task) {
   // Pages that belong to no table, and those of a table that was set aside, aren't seen by the tables' checks.
   const bool isAll = batch_.size() == qsizetype(Schema::instance().tables().size());
   if (!needsRenewal_ && (isAll || !suspects_.empty())) needsRenewal_ = hasFileDamage();
-  attempt(kWholeFile, [this] { needsRenewal_ ? renew() : logRemaining(worker_.database(), {}); });
+  if (!needsRenewal_)
+    attempt(kWholeFile, [this] { logRemaining(worker_.database(), {}); });
+  else if (!attempt(kWholeFile, [this] { renew(); }) && !unlogged_.empty())
+    attempt(kWholeFile, [this] { logInEvents(worker_.database(), {.losses = unlogged_}); });
   verifyAgain();
 }
 

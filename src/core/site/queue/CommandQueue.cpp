@@ -631,9 +631,9 @@ int CommandQueue::idNow(const QueuedCommand& command) {
   return 0;
 }
 
-void CommandQueue::remove(const QueuedCommand& command) {
+void CommandQueue::end(const QueuedCommand& command, bool isDone) {
   Transaction transaction(database_);
-  if (const int id = idNow(command)) remove(command.system, id);
+  if (const int id = idNow(command)) end(command.system, id, isDone);
   transaction.commit();
 }
 

@@ -94,7 +94,8 @@ class CommandQueue : public QObject {
   // a timed command's id out of USERCMDS.
   void remove(int system, int id) { end(system, id, true); }
   void giveUp(int system, int id) { end(system, id, false); }
-  void remove(const QueuedCommand& command);  // whatever its id is by now
+  void remove(const QueuedCommand& command) { end(command, true); }  // whatever its id is by now
+  void giveUp(const QueuedCommand& command) { end(command, false); }
   enum class Which { All, Ordinary, Timed };
   void removeAll(int system, int panel = 0, Which which = Which::All);
   void giveUpUploads(int system, int panel);  // of one that goes out of use; later it may hold something else
@@ -181,7 +182,7 @@ class CommandQueue : public QObject {
     int system = 0;
     int next = 0;         // this id gets the first command from here on
     int closedBelow = 0;  // by the last time that all were
-    int toMove = 0;       // commands, soon
+    int toMove = 0;       // so many commands, a few at a time
   };
 
   Heads& heads(int system);
@@ -195,6 +196,7 @@ class CommandQueue : public QObject {
   PanelsWithDue& panelsWithDue(int system, const QDateTime& now);
   bool insert(const std::vector<Command>& commands);
   void end(int system, int id, bool isDone);
+  void end(const QueuedCommand& command, bool isDone);
   void forgetUserCommand(const QueuedCommand& command);
   void raiseTimed(int system);
   Rows commandsBetween(int first, int last, int atMost);

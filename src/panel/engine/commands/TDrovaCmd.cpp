@@ -301,7 +301,7 @@ void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
   } catch (const DatabaseError&) {
     throw;
   } catch (const std::exception& error) {
-    if (const int id = engine_.site.queue.idNow(command)) engine_.site.queue.giveUp(command.system, id);
+    engine_.site.queue.giveUp(command);
     log(command).failed(command, QString::fromUtf8(error.what()));
     engine_.site.shell.ShowMessageWindow(
         "ERROR : " + QString::fromUtf8(error.what()) +
@@ -447,7 +447,7 @@ void TDrovaCmd::addStartsAndEnds(int panel, const std::vector<RecordChange>& upl
 
 void TDrovaCmd::giveUp(const QueuedCommand& command, const QString& why) {
   engine_.commits.join();
-  if (const int id = engine_.site.queue.idNow(command)) engine_.site.queue.giveUp(command.system, id);
+  engine_.site.queue.giveUp(command);
   addFailedCommand(command, why);
 }
 

@@ -20,6 +20,17 @@ Timings patient() {
   return timings;
 }
 
+// The panels 1 to this one share the line, and are in contact.
+void share(sim::SerialLine& line, RunningEngine& engine, int panels) {
+  engine.addSerialPort(1, line);
+  for (int panel = 1; panel <= panels; ++panel) {
+    line.add({.address = panel});
+    engine.addPanel(panel, 1, DialStyle::Direct);
+  }
+  engine.communications.start(1);
+  for (int panel = 1; panel <= panels; ++panel) ASSERT_TRUE(engine.isSettled(panel));
+}
+
 class Serial : public testing::Test {
  protected:
   explicit Serial(const Timings& timings = inAHurry()) : engine_(timings) {
@@ -314,13 +325,7 @@ TEST(SerialPort, ALostAnswerHoldsUpNoAlarm) {
   for (const int panels : {1, 2}) {
     RunningEngine engine(patient());
     sim::SerialLine line;
-    engine.addSerialPort(1, line);
-    for (int panel = 1; panel <= panels; ++panel) {
-      line.add({.address = panel});
-      engine.addPanel(panel, 1, DialStyle::Direct);
-    }
-    engine.communications.start(1);
-    for (int panel = 1; panel <= panels; ++panel) ASSERT_TRUE(engine.isSettled(panel));
+    ASSERT_NO_FATAL_FAILURE(share(line, engine, panels));
     engine.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 10'000}, {"POLLRATE", 250}});
     sim::SimulatedPanel& panel = *line.panels().front();
     int polls = 0;
@@ -372,19 +377,14 @@ TEST(SerialPort, ADownloadToOneOfManyPanelsIsQuickerThanItsTurns) {
   constexpr int kPanels = 16, kCommands = 25;
   RunningEngine engine(patient());
   sim::SerialLine line;
+  ASSERT_NO_FATAL_FAILURE(share(line, engine, kPanels));
   int polls = 0;
-  engine.addSerialPort(1, line);
-  for (int panel = 1; panel <= kPanels; ++panel) {
-    engine.addPanel(panel, 1, DialStyle::Direct);
-    QObject::connect(&line.add({.address = panel}), &sim::SimulatedPanel::heard,
+  for (const auto& panel : line.panels())
+    QObject::connect(panel.get(), &sim::SimulatedPanel::heard,
                      [&](const sim::HostFrame& request) { polls += request.kind == sim::HostFrame::Poll; });
-  }
-  engine.communications.start(1);
-  for (int panel = 1; panel <= kPanels; ++panel) ASSERT_TRUE(engine.isSettled(panel));
   for (int input = 1; input <= kCommands; ++input)
     engine.site.queue.AddCommand(
         {.request = RequestType::Status, .record = RecordType::Input, .panel = 1, .first = input, .last = input});
-  polls = 0;
   ASSERT_TRUE(comesTrue([&] { return engine.site.queue.count(1) == 0; }));
   EXPECT_THAT(polls, testing::AllOf(testing::Gt(2 * kCommands), testing::Lt(7 * kCommands)));
 }
@@ -396,13 +396,7 @@ TEST(SerialPort, PanelsThatFallSilentTogetherLeaveTheOthersHalfOfTheTime) {
   timings.lineAnswer = 200ms;
   RunningEngine engine(timings);
   sim::SerialLine line;
-  engine.addSerialPort(1, line);
-  for (int panel = 1; panel <= kPanels; ++panel) {
-    line.add({.address = panel});
-    engine.addPanel(panel, 1, DialStyle::Direct);
-  }
-  engine.communications.start(1);
-  for (int panel = 1; panel <= kPanels; ++panel) ASSERT_TRUE(engine.isSettled(panel));
+  ASSERT_NO_FATAL_FAILURE(share(line, engine, kPanels));
   for (size_t i = 1; i < kPanels; ++i) line.panels()[i]->vanish();
   int polls = 0;
   QObject::connect(line.panels().front().get(), &sim::SimulatedPanel::heard, [&] { ++polls; });
@@ -438,12 +432,8 @@ TEST(SerialPort, AnAlarmWhoseFrameIsDamagedWaitsForNoDeadPanel) {
 TEST(SerialPort, AnAlarmWhoseFrameIsDamagedWaitsForNoFurtherRound) {
   RunningEngine engine(patient());
   sim::SerialLine line;
-  engine.addSerialPort(1, line);
-  for (const int panel : {1, 2}) engine.addPanel(panel, 1, DialStyle::Direct);
-  line.add({.address = 1});
-  sim::SimulatedPanel& second = line.add({.address = 2});
-  engine.communications.start(1);
-  ASSERT_TRUE(engine.isSettled(1) && engine.isSettled(2));
+  ASSERT_NO_FATAL_FAILURE(share(line, engine, 2));
+  sim::SimulatedPanel& second = *line.panels().back();
   engine.communications.engine()->settings.pollRate = 3s;
   QTest::qWait(100);  // the next tick takes it over
   const TDrova& other = *engine.communications.engine()->panel(1);

@@ -427,12 +427,22 @@ TEST_F(NetworkFaults, AnEmptyPanelInTheOldOnesPlaceTakesNothingAway) {
   EXPECT_FALSE(database->exists("AREA", {1, 3, 1})) << "one that has areas has no other";
 }
 
-TEST_F(NetworkFaults, AnEmptyPanelMakesNobodyVoidThoughAUserIsSavedDuringItsUpload) {
+TEST_F(NetworkFaults, APanelMakesNobodyVoidThatHasOnlyWhoIsSavedOrSentDuringItsUpload) {
   for (const int user : {5, 7})
     database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", user}, {"STATUS", "1"}, {"GROUPS", QByteArray(12, 0)}});
   start();
-  TCommand(site, RecordType::User).UploadAll(3);
+  TCommand users(site, RecordType::User);
+  users.UploadAll(3);
   storeUser(site, {7, {{"LAST_NAME", "Smith"}}});
+  ASSERT_TRUE(isSettled(3));
+  for (const int user : {5, 7}) EXPECT_EQ(database->find("USERS", {1, user})->text("STATUS"), "1") << user;
+
+  panel.vanish();
+  storeUser(site, {7, {{"LAST_NAME", "Jones"}}});
+  const auto isTried = [&] { return site.queue.next(1, {3}, QDateTime::currentDateTime()).value().sends > 0; };
+  ASSERT_TRUE(comesTrue(isTried));
+  users.UploadAll(3);
+  panel.comeBack();
   ASSERT_TRUE(isSettled(3));
   for (const int user : {5, 7}) EXPECT_EQ(database->find("USERS", {1, user})->text("STATUS"), "1") << user;
 }

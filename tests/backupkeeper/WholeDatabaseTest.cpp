@@ -260,7 +260,7 @@ TEST_P(WholeDatabaseTest, ARuinedOrMissingDatabaseIsRestored) {
   run(backup);
   const QByteArray ruin(50'000, 'x');
   putFile(alias.database, ruin);
-  run(restore);
+  EXPECT_THAT(run(restore).logged, Says("isn't known"));  // who is let in again
   EXPECT_EQ(name(), "Harbour");
   EXPECT_EQ(fileContent(oldDatabases().value(0)), ruin);
 

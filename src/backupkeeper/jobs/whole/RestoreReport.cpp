@@ -156,6 +156,7 @@ QString RestoreReport::text(const DatabaseAlias& alias, bool isMusterKept) const
   if (!isKnown) lines += "Nor are repeating jobs: on a new computer set up the nightly backup again.";
   if (!lostAlarms.isEmpty())
     lines += QString("These open alarms came since then, and are no longer listed: %1.").arg(lostAlarms);
+  if (!isKnown) lines += "Who was deleted or shut out since then isn't known: they are let in again.";
   if (before_ && restored) lines += whatIsTakenBack(*before_, *restored);
   return lines.join(' ');
 }

@@ -1,3 +1,5 @@
+#include <QToolButton>
+
 #include "core/site/queue/UploadMarks.h"
 #include "windows/editor/rows/RecordGrid.h"
 #include "zeltlite/editors/EditorsFixture.h"
@@ -47,6 +49,25 @@ TEST_F(EventDescriptionsTest, EventFlagsAreDescribedInAGrid) {
   press(Qt::Key_F6);
   press(Qt::Key_F5);
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Confirm Delete"));
+}
+
+// A quick click can come before the message about what was typed.
+TEST_F(EventDescriptionsTest, ARefusedNumberIsTypedAnewInItsOwnRow) {
+  for (const int flag : {98, 99}) {
+    auto* window = static_cast<EditorWindow*>(workspace.open("TInstaller_Events"));
+    press(Qt::Key_F2);
+    type("999");
+    for (int clicks : {1, 2}) {
+      SCOPED_TRACE(clicks);
+      window->button(EditorCommand::Next)->click();
+      EXPECT_TRUE(window->findChild<RecordGrid*>()->isPending());
+    }
+    EXPECT_TRUE(comesTrue([&] { return !boxes.texts.isEmpty(); }));
+    EXPECT_THAT(boxes.takeTexts(), ElementsAre("Event No. Out of Range.\nAllowed Range 1 to 255!"));
+    type(QString::number(flag));
+    press(Qt::Key_F3);
+    EXPECT_EQ(database.rows("EVNTDSC").size(), flag - 97u);
+  }
 }
 
 // The panel learns of every row that is stored, however that came about, and no name stays there for nothing.

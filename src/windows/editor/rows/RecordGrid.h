@@ -50,8 +50,8 @@ class RecordGrid : public QTableView {
   void last();
 
  signals:
-  void refused(const QString& text, const QModelIndex& cell);  // a typed number; the old one is back
-  void rowLeft();                                              // with a pending row behind
+  void refused(const QString& text, const QPersistentModelIndex& cell);  // a typed number; the old one is back
+  void rowLeft();                                                        // with a pending row behind
 
  protected:
   void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;

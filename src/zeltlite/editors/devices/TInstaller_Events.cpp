@@ -68,7 +68,8 @@ class TInstaller_Events : public EditorWindow {
   void transferShown(EditorCommand command);
 
   RecordGrid* grid_;
-  QVariantList nameless_;  // the flag that the grid was opened to name; a save gives it a first name meanwhile
+  bool isRefusalUntold_ = false;  // of what was typed; until then no command is carried out
+  QVariantList nameless_;         // the flag that the grid was opened to name; a save gives it a first name meanwhile
 };
 
 }  // namespace
@@ -95,13 +96,14 @@ TInstaller_Events::TInstaller_Events(Workspace& workspace) : EditorWindow(worksp
   resize(605, 336);
   enableButtons();
 
-  const auto typeAgain = [this](const QString& text, const QModelIndex& cell) {
-    attempt([&, stays = QPersistentModelIndex(cell)] {
+  const auto typeAgain = [this](const QString& text, const QPersistentModelIndex& cell) {
+    isRefusalUntold_ = false;
+    attempt([&] {
       complain(text);
-      if (stays.isValid()) grid_->editCell(stays);
+      if (cell.isValid()) grid_->editCell(cell);
     });
   };
-  connect(grid_, &RecordGrid::refused, this, &TInstaller_Events::interrupt);
+  connect(grid_, &RecordGrid::refused, this, [this] { isRefusalUntold_ = true; });
   connect(grid_, &RecordGrid::refused, this, typeAgain, Qt::QueuedConnection);
   connect(
       grid_, &RecordGrid::rowLeft, this, [this] { attempt([&] { post(); }); }, Qt::QueuedConnection);
@@ -147,9 +149,8 @@ bool TInstaller_Events::mayClose() {
 }
 
 bool TInstaller_Events::finishEdit() {
-  const int before = interruptions();
   grid_->finishCell();
-  return interruptions() == before;
+  return !isRefusalUntold_;
 }
 
 bool TInstaller_Events::isAllowed(EditorCommand command) const {

@@ -1,8 +1,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <QBuffer>
 #include <QCheckBox>
 #include <QFileDialog>
+#include <QImageReader>
+#include <QImageWriter>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
@@ -350,6 +354,37 @@ TEST_F(ControlsTest, APhotoOfAnySizeIsStoredSmall) {
   QTest::keyClick(&image, Qt::Key_Space);
   EXPECT_EQ(boxes.texts, QStringList());
   EXPECT_EQ(QImage::fromData(image.value().toByteArray()).size(), QSize(1024, 768));
+}
+
+TEST_F(ControlsTest, AStoredPhotoIsReadAsSmallAsItIsShown) {
+  Timage_m image({202, 202});
+  const auto shown = [&](const QByteArray& photo) {
+    image.setValue(photo);
+    return image.pixmap().size();
+  };
+  const auto file = [](QSize size, const char* format) {
+    QImage photo(size, QImage::Format_RGB32);
+    photo.fill(Qt::darkGreen);
+    QBuffer buffer;
+    QImageWriter writer(&buffer, format);
+    writer.setProgressiveScanWrite(true);
+    EXPECT_TRUE(writer.write(photo));
+    return buffer.data();
+  };
+  const int side = image.contentsRect().width();
+  EXPECT_EQ(shown(file({20, 40}, "BMP")), QSize(side / 2, side));
+  {
+    const auto usual =
+        qScopeGuard([limit = QImageReader::allocationLimit()] { QImageReader::setAllocationLimit(limit); });
+    QImageReader::setAllocationLimit(1);  // megabyte
+    for (const char* format : {"JPEG", "PNG"}) EXPECT_EQ(shown(file({2000, 1000}, format)), QSize(side, side / 2));
+  }
+
+  // It would take a gigabyte all the same.
+  QByteArray vast = file({16, 16}, "JPEG");
+  constexpr int kSizeInFrame = 5;
+  vast.replace(vast.indexOf("\xFF\xC2") + kSizeInFrame, 4, "\x4E\x20\x4E\x20");  // 20,000 x 20,000
+  EXPECT_TRUE(shown(vast).isEmpty());
 }
 
 }  // namespace

@@ -421,6 +421,7 @@ TEST_F(MapsTest, ThePlanOfALargeSiteCanBeRead) {
   ASSERT_TRUE(plan.resize(kHeader + qint64(kSide) * kSide * 3));
   plan.close();
   EXPECT_EQ(readMapPicture(plan.fileName()).size(), QSize(kSide, kSide));
+  EXPECT_TRUE(QImage(plan.fileName()).isNull()) << "other pictures have room for less";
 }
 
 TEST_F(MapsTest, MenusOfferWhatTheKindHasAndTheOperatorMayDo) {

@@ -2,10 +2,12 @@
 
 #include <QFileInfo>
 #include <QImageReader>
+#include <QScopeGuard>
 #include <limits>
 
 #include "core/records/FreeNumbers.h"
 #include "core/site/TDataModule1.h"
+#include "windows/widgets/FittedPicture.h"
 
 namespace {
 
@@ -27,11 +29,15 @@ QRect placeOf(const Row& icon) {
 
 }  // namespace
 
-// The plan of a large site has more points than the toolkit reads of itself.
-QImage readMapPicture(const QString& file) {
+// The plan of a large site has more points than the toolkit reads of itself. Other pictures keep its limit.
+QImage readMapPicture(const QString& file, QSize room) {
   constexpr int kMostMegabytes = 2048;
+  if (!QFileInfo(file).isFile()) return {};
+  const auto usual =
+      qScopeGuard([limit = QImageReader::allocationLimit()] { QImageReader::setAllocationLimit(limit); });
   QImageReader::setAllocationLimit(kMostMegabytes);
-  return QFileInfo(file).isFile() ? QImage(file) : QImage();
+  QImageReader reader(file);
+  return room.isEmpty() ? reader.read() : readWithin(room, reader);
 }
 
 TFlushTable SiteMaps::rows() const {

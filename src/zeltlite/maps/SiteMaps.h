@@ -26,7 +26,8 @@ struct SiteMap {
   QString imageName;
 };
 
-QImage readMapPicture(const QString& file);  // null when it is missing or can't be read
+// With no more dots than a room needs, if one is given. Null when it is missing or can't be read.
+QImage readMapPicture(const QString& file, QSize room = {});
 
 // The maps of the current system and their icons, as they are stored.
 class SiteMaps {

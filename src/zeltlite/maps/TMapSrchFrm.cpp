@@ -65,7 +65,8 @@ int TMapSrchFrm::SelectedMapId() const {
 void TMapSrchFrm::showCurrent() {
   const auto map = list_->currentRow();
   ok_->setEnabled(map.has_value());
-  const QImage picture = map ? readMapPicture(dataFile(DataFolder::Images, map->text("IMAGENAME"))) : QImage();
+  const QString file = map ? dataFile(DataFolder::Images, map->text("IMAGENAME")) : QString();
+  const QImage picture = readMapPicture(file, kPreview * devicePixelRatio());
   if (picture.isNull()) return preview_->setText("<no image available>");
   preview_->setPixmap(fittedPicture(picture, kPreview, *this));
 }

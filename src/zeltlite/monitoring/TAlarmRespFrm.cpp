@@ -256,9 +256,9 @@ void TAlarmRespFrm::showUser(const Row& alarm) {
   if (alarm.isNothing("DATA5") || alarm.isNothing("DATA6") || !namesUser(alarm.integer("DATA1"))) return;
   const int user = alarm.integer("DATA5") + 256 * alarm.integer("DATA6");
   const auto record = site_.database.find("USERS", {site_.system(), user});
-  QImage photo;
-  if (record && photo.loadFromData(record->bytes("PICTURE")))
-    photo_->setPixmap(fittedPicture(photo, {kPhotoWidth, kPhotoHeight}, *this));
+  const QByteArray stored = record ? record->bytes("PICTURE") : QByteArray();
+  const QPixmap photo = fittedPhoto(stored, {kPhotoWidth, kPhotoHeight}, *this);
+  if (!photo.isNull()) photo_->setPixmap(photo);
 }
 
 void TAlarmRespFrm::go(Place place) {

@@ -18,10 +18,7 @@ constexpr int kLongestSide = 1024;  // pixels
 QByteArray jpegOf(const QString& file) {
   QImageReader reader(file);
   reader.setAutoTransform(true);
-  // At its full size a phone's photo may be more than Qt decodes.
-  if (const QSize size = reader.size(); std::max(size.width(), size.height()) > kLongestSide)
-    reader.setScaledSize(size.scaled(kLongestSide, kLongestSide, Qt::KeepAspectRatio));
-  const QImage picture = reader.read();
+  const QImage picture = readPhoto({kLongestSide, kLongestSide}, reader);
   if (picture.isNull()) return {};
   QImage opaque(picture.size(), QImage::Format_RGB32);
   opaque.fill(Qt::white);
@@ -50,11 +47,11 @@ Timage_m::Timage_m(QSize size) {
 
 void Timage_m::setValue(const QVariant& value) {
   jpeg_ = value.toByteArray();
-  const QImage picture = QImage::fromData(jpeg_);
+  const QPixmap picture = fittedPhoto(jpeg_, contentsRect().size(), *this);
   if (picture.isNull())
     setText("Double click to\nchoose a picture");
   else
-    setPixmap(fittedPicture(picture, contentsRect().size(), *this));
+    setPixmap(picture);
   tellChange();
 }
 

@@ -1,5 +1,7 @@
 #include "histview/EventGridModel.h"
 
+#include "windows/widgets/PlainTip.h"
+
 namespace {
 
 struct Column {
@@ -66,8 +68,7 @@ QVariant EventGridModel::data(const QModelIndex& index, int role) const {
   if (!index.isValid()) return {};
   const Column& column = kColumns[index.column()];
   if (role == Qt::TextAlignmentRole) return alignmentOf(column);
-  if (role == Qt::ToolTipRole && column.mayNotFit)
-    return "<p>" + data(index, Qt::DisplayRole).toString().toHtmlEscaped() + "</p>";
+  if (role == Qt::ToolTipRole && column.mayNotFit) return plainTip(data(index, Qt::DisplayRole).toString(), "normal");
   if (role != Qt::DisplayRole) return {};
   const Row* event = shown(index.row());
   if (!event) return "?";

@@ -13,6 +13,7 @@
 #include "engine/RunningEngine.h"
 #include "machine/files/Folders.h"
 #include "panel/Demonstration.h"
+#include "support/AsRead.h"
 #include "support/FindButton.h"
 #include "windows/control/TControlWindow.h"
 #include "windows/editor/TZeltForm.h"
@@ -128,7 +129,8 @@ struct MapsTest : ShellFixture {
   }
   QString labels() {
     QString texts;
-    for (const QLabel* label : window->findChildren<QLabel*>()) texts += label->text() + '|';
+    for (const QLabel* label : window->findChildren<QLabel*>())
+      texts += asRead(label->text(), label->textFormat()) + '|';
     return texts;
   }
 
@@ -593,12 +595,13 @@ TEST_F(MapsTest, IconsArePlacedOnceAndARefusedChangeLeavesTheIconItsDevice) {
 
 TEST_F(MapsTest, AMapDeletedElsewhereTakesNoIconAndHidesNoAlarm) {
   addIcon(2, Input, 2, {40, 40});
+  database->update("MAPS", {1, 1}, {{"DESCRIPTION", "<b>Ground floor"}});
   openEditor();
   database->remove("MAPS", {1, 1});
   pickNext("Hall");
   click("Input");
   EXPECT_THAT(storedIcons(), ElementsAre("2: 1.2.0 1 40,40"));
-  EXPECT_THAT(labels().toStdString(), HasSubstr("\"Ground floor\" has been deleted meanwhile."));
+  EXPECT_THAT(labels().toStdString(), HasSubstr("\"<b>Ground floor\" has been deleted meanwhile."));
 
   addIcon(1, Input, 2, {20, 20});
   openView();

@@ -7,6 +7,7 @@
 #include <QScrollBar>
 
 #include "core/site/queue/HeldControls.h"
+#include "support/AsRead.h"
 #include "support/FindButton.h"
 #include "windows/TestWorkspace.h"
 #include "windows/lists/RowTable.h"
@@ -478,6 +479,13 @@ TEST_F(MonitoringTest, APanelThatIsOutOfUseIsListedAsSuch) {
   site.database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 2}, {"COMMSMODE", 1}});
   states->Refresh();
   EXPECT_EQ(states->count(), 0);
+
+  site.database.insert("NODETYPES", {{"NODETYPE", 99}, {"DESCRIPTION", "<b>New"}});
+  workspace.panels.states = {{.port = 2, .panel = 7, .mode = 1, .active = true, .onLine = true, .nodeType = 99}};
+  states->Refresh();
+  ASSERT_EQ(states->count(), 1);
+  EXPECT_TRUE(states->item(0)->text().contains("<b>New"));
+  EXPECT_EQ(asRead(states->item(0)->toolTip()), states->item(0)->text());
 }
 
 TEST(PanelStateLine, SaysHowEveryPanelIsDoing) {

@@ -23,6 +23,7 @@
 #include "machine/programs/Programs.h"
 #include "machine/programs/WindowMessages.h"
 #include "reports/windows/Delivery.h"
+#include "support/AsRead.h"
 #include "support/FindButton.h"
 #include "support/RemoveAlias.h"
 #include "support/TestServer.h"
@@ -943,6 +944,14 @@ TEST_F(ShellLifeTest, TheModemConsoleFollowsTheCommunications) {
   communications.modem = {.readiness = ModemState::Ready, .ModemStatusText = "No Carrier"};
   emit communications.started(1);
   EXPECT_EQ(console->findChild<QLabel*>()->text(), "No Carrier");
+
+  const QString dialling = "Dialling <b>1";  // a phone number can be any text
+  form->SetStatusText(dialling);
+  form->SetModemStatus(dialling);
+  QStringList shown;
+  for (const auto* label : form->findChildren<QLabel*>())
+    if (label->text() == dialling) shown += asRead(dialling, label->textFormat());
+  EXPECT_EQ(shown, QStringList({dialling, dialling}));
 }
 
 // Only a call brings them there.

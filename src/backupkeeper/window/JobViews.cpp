@@ -10,6 +10,7 @@
 #include "backupkeeper/jobs/queue/TQueue.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/EmptyHint.h"
+#include "windows/widgets/PlainTip.h"
 
 namespace {
 
@@ -43,7 +44,7 @@ QTreeWidget* makeList(const QString& name) {
 
 QTreeWidgetItem* addRow(QTreeWidget* view, const QStringList& columns) {
   auto* row = new QTreeWidgetItem(view, columns);
-  row->setToolTip(Action, columns[Action]);
+  row->setToolTip(Action, plainTip(columns[Action]));
   if (columns[Status] == nameOf(JobStatus::Failed) || columns[Status] == nameOf(JobStatus::Aborted))
     row->setForeground(Status, Qt::red);
   return row;
@@ -64,7 +65,7 @@ void RefreshView(QTreeWidget* view, const TQueue& queue) {
   for (const TJob& job : queue.jobs()) {
     QTreeWidgetItem* row = addRow(view, TQueue::columns(job));
     row->setData(Time, Qt::UserRole, job.Id);
-    row->setToolTip(Action, (job.Description + '\n' + job.Folder + job.ArchiveName).trimmed());
+    row->setToolTip(Action, plainTip((job.Description + '\n' + job.Folder + job.ArchiveName).trimmed()));
     if (job.Id == selected) view->setCurrentItem(row);
   }
   enableMenu(view);

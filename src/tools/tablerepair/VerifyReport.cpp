@@ -7,6 +7,7 @@
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
 #include "windows/widgets/Buttons.h"
+#include "windows/widgets/PlainTip.h"
 
 namespace {
 
@@ -22,7 +23,7 @@ QTreeWidget* gridOf(const std::vector<Finding>& findings) {
     auto* line = new QTreeWidgetItem(
         grid, {finding.table, finding.message.simplified(), unlessZero(finding.level), unlessZero(finding.code),
                finding.when.toString("dd/MM/yyyy"), finding.when.time().toString()});
-    line->setToolTip(kMessageColumn, finding.message);
+    line->setToolTip(kMessageColumn, plainTip(finding.message));
   }
   grid->header()->setStretchLastSection(false);
   grid->header()->setSectionResizeMode(QHeaderView::ResizeToContents);

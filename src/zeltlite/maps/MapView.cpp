@@ -7,6 +7,8 @@
 #include <QToolTip>
 #include <QtMath>
 
+#include "windows/widgets/PlainTip.h"
+
 namespace {
 
 constexpr int kBlinkMilliseconds = 300;
@@ -193,8 +195,7 @@ bool MapView::viewportEvent(QEvent* event) {
   if (event->type() != QEvent::ToolTip) return QAbstractScrollArea::viewportEvent(event);
   const auto* help = static_cast<QHelpEvent*>(event);
   if (const TMyShape* icon = iconAt(help->pos() + offset()))
-    QToolTip::showText(help->globalPos(), "<p style='white-space:pre'>" + hint_(*icon).toHtmlEscaped(), viewport(),
-                       icon->place.translated(-offset()));
+    QToolTip::showText(help->globalPos(), plainTip(hint_(*icon)), viewport(), icon->place.translated(-offset()));
   else
     QToolTip::hideText();
   return true;

@@ -11,6 +11,7 @@
 #include "windows/HelpKey.h"
 #include "windows/Workspace.h"
 #include "windows/dialogs/Questions.h"
+#include "windows/widgets/PlainTip.h"
 #include "windows/widgets/RecordTools.h"
 
 TMapsFrm::TMapsFrm(Workspace& workspace, int helpTopic, const QString& withoutMaps)
@@ -28,6 +29,7 @@ TMapsFrm::TMapsFrm(Workspace& workspace, int helpTopic, const QString& withoutMa
   auto* position = new QLabel;
   position->setMinimumWidth(fontMetrics().horizontalAdvance("X : 0000,  Y : 0000"));
   status_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+  status_->setTextFormat(Qt::PlainText);
   fault_->setTextFormat(Qt::PlainText);
   fault_->setContentsMargins(8, 0, 16, 0);
   fault_->setStyleSheet("color: #c62828");
@@ -146,5 +148,5 @@ void TMapsFrm::showPicture(const QString& name) {
   missing_ = isThere ? QString() : file;
   const QString fault = isThere ? "This map's picture can't be read: " : "Unable to locate map: ";
   fault_->setText(view_->hasPicture() || file.isEmpty() ? QString() : fault + name);
-  fault_->setToolTip(file);
+  fault_->setToolTip(plainTip(file));
 }

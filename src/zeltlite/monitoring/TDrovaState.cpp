@@ -6,6 +6,7 @@
 #include "core/records/CommsModes.h"
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
+#include "windows/widgets/PlainTip.h"
 
 namespace {
 
@@ -146,6 +147,6 @@ void TDrovaState::Refresh() {
     if (i == count()) addItem(QString());
     const QString line = panelStateLine(panel, models[panel.nodeType]);
     item(i)->setText(line);
-    item(i)->setToolTip(line);
+    item(i)->setToolTip(plainTip(line));
   }
 }

@@ -204,6 +204,7 @@ TMainForm::~TMainForm() {
 void TMainForm::createStatusBar() {
   for (int width : kPanelWidths) {
     auto* panel = new QLabel(this);
+    panel->setTextFormat(Qt::PlainText);
     panel->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     statusBar()->addWidget(panel, width);
     statusPanels_.push_back(panel);

@@ -5,6 +5,7 @@
 
 #include "core/work/defaults/DefaultRecords.h"
 #include "core/work/transfers/Transfers.h"
+#include "support/AsRead.h"
 #include "windows/editor/EditorHelp.h"
 #include "windows/editor/rows/DetailRows.h"
 #include "windows/widgets/bound/KeyEdit.h"
@@ -81,11 +82,11 @@ const EditorSpec kDoors{
 
 TEST_F(DeclarationTest, BoxesWriteOnlyTheirOwnBits) {
   add("DOOR", kNewest, 17, {{"FLAGS", 0x10C}, {"AREASPANEL_97_99", 4}});
-  add("AREA", kNewest, 97, {{"DESCRIPTION", "Roof"}});
+  add("AREA", kNewest, 97, {{"DESCRIPTION", "<b>Roof"}});
   TZeltForm* form = open(kDoors);
   EXPECT_TRUE(box(form, "C")->isChecked() && !box(form, "C")->isEnabled());
   EXPECT_TRUE(!box(form, "D")->isChecked() && !box(form, "D")->isEnabled());
-  EXPECT_EQ(box(form, "97")->toolTip(), "Roof");
+  EXPECT_EQ(asRead(box(form, "97")->toolTip()), "<b>Roof");
   for (const char* caption : {"A", "B", "In", "99"}) box(form, caption)->click();
   picture(form, "Declaration");
   EXPECT_EQ(save(), "");

@@ -3,6 +3,7 @@
 
 #include "core/records/UnseenRecords.h"
 #include "core/users/UserGroups.h"
+#include "support/AsRead.h"
 #include "windows/editor/rows/DetailRows.h"
 #include "windows/widgets/bound/TAreasPanel.h"
 #include "zeltlite/editors/EditorsFixture.h"
@@ -497,8 +498,8 @@ TEST_F(DeviceEditorsTest, HolidayTypesAreOneRecordAndShowInOpenEditors) {
   press(Qt::Key_F3);
   EXPECT_EQ(database.rows("HOLIDAYTYPE", {1, kNewest}).size(), 8u);
   EXPECT_TRUE(comesTrue([&] {
-    return holidays->pages().control<TAreasPanel>("HOLIDAYTYPE")->box(1)->toolTip() == "School \"long\"" &&
-           zones->pages().control<TAreasPanel>("DAYS1")->box(8)->toolTip() == "School \"long\"";
+    return asRead(holidays->pages().control<TAreasPanel>("HOLIDAYTYPE")->box(1)->toolTip()) == "School \"long\"" &&
+           asRead(zones->pages().control<TAreasPanel>("DAYS1")->box(8)->toolTip()) == "School \"long\"";
   }));
 
   // A typed panel is gone to; the names don't move there.

@@ -11,6 +11,7 @@
 #include "core/users/StoreUser.h"
 #include "core/work/transfers/Transfers.h"
 #include "machine/secrets/layoututil.h"
+#include "support/AsRead.h"
 #include "windows/Listeners.h"
 #include "windows/lists/RowTable.h"
 #include "windows/program/SuiteStyle.h"
@@ -787,6 +788,20 @@ TEST_F(UserEditorTest, APanelThatGetsAMemoryModuleIsSaidToLackTheCards) {
     addUser(1, "Smith", {}, {{kV8, cardOfNumbers(*database.find("DROVA", {1, kV8}), "12", "345")}});
   }
   EXPECT_EQ(workspace.shell.said.filter("Update Raw Card Data").size(), 2);
+}
+
+// Panels tell their names themselves.
+TEST_F(UserEditorTest, ANameThatLooksLikeHtmlIsShownAsItIs) {
+  const QString name = "<b>Offices\nand  stores";
+  database.update("DROVA", {1, kNewest}, {{"DESCRIPTION", name}});
+  addUser(1, "Smith");
+  database.update("USERS", {1, 1}, {{"LST_DROVASTR", name}, {"LSTDR_TIME", QDateTime({2024, 1, 2}, {8, 0})}});
+  openEditor();
+  EXPECT_EQ(asRead(grid->rows().index(kNewest - 1, Panel).data(Qt::ToolTipRole).toString()), "2  " + name);
+  click(form, "Last Door");
+  const auto* shown = form->window()->findChild<QLabel*>("_DrovaDesc");
+  ASSERT_TRUE(shown);
+  EXPECT_EQ(asRead(shown->text(), shown->textFormat()), name);
 }
 
 TEST_F(UserEditorTest, WhoeverDeletesSomebodyInsideLearnsThatTheMusterListWillMissHim) {

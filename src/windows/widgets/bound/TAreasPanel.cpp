@@ -3,6 +3,8 @@
 #include <QContextMenuEvent>
 #include <algorithm>
 
+#include "windows/widgets/PlainTip.h"
+
 TAreasPanel::TAreasPanel(std::vector<Box> boxes, int columns) : columns_(columns) {
   auto* grid = new QGridLayout(this);
   grid->setContentsMargins(0, 0, 0, 0);
@@ -61,7 +63,7 @@ void TAreasPanel::showState(const Place& place) {
 }
 
 void TAreasPanel::SetHints(const QHash<int, QString>& byBit) {
-  for (const Place& place : places_) place.widget->setToolTip(byBit.value(place.bit));
+  for (const Place& place : places_) place.widget->setToolTip(plainTip(byBit.value(place.bit)));
 }
 
 void TAreasPanel::SetLive(quint32 bits) {

@@ -40,6 +40,7 @@ ModemConsole::ModemConsole(Workspace& workspace)
       status_(new QLabel) {
   autoAnswer_->setCheckable(true);
   status_->setFrameShape(QFrame::StyledPanel);
+  status_->setTextFormat(Qt::PlainText);
   status_->setWordWrap(true);
   status_->setMinimumWidth(180);
   auto* grid = new QGridLayout(this);

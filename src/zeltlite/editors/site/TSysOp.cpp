@@ -19,6 +19,7 @@ TSysOp::TSysOp(TDataModule1& site, const QString& what, LongJob::Work work, Flag
       progress_(new QProgressBar),
       table_(new QLabel) {
   setWindowTitle("Operation in progress...");
+  what_->setTextFormat(Qt::PlainText);
   auto* all = new QVBoxLayout(this);
   all->addWidget(what_);
   all->addWidget(progress_);

@@ -15,6 +15,7 @@ TE_LstDoor::TE_LstDoor(const LastDoor& door, QWidget* parent) : QDialog(parent) 
     const auto panel = [&](const QString& shown, const QString& objectName, int column, int columns) {
       auto* made = new QLabel(shown, this);
       made->setObjectName(objectName);
+      made->setTextFormat(Qt::PlainText);
       made->setFrameShape(QFrame::StyledPanel);
       made->setMinimumWidth(column == 1 ? 60 : 240);
       layout->addWidget(made, line, column, 1, columns);

@@ -8,6 +8,7 @@
 #include <QTimer>
 #include <QVBoxLayout>
 
+#include "windows/widgets/PlainTip.h"
 #include "zeltlite/monitoring/TAlarmRespFrm.h"
 #include "zeltlite/shell/KeepClear.h"
 
@@ -46,7 +47,7 @@ TFailDialog::TFailDialog(const QString& caption, const QString& label, QWidget* 
 }
 
 void TFailDialog::add(const QString& line) {
-  (new QListWidgetItem(line, ListBox1))->setToolTip(line.toHtmlEscaped().prepend("<p>"));
+  (new QListWidgetItem(line, ListBox1))->setToolTip(plainTip(line, "normal"));
   if (ListBox1->count() > kMostWrapped) setWrapped(*ListBox1, false);
   if (ListBox1->count() > kMostLines) {
     delete ListBox1->item(1);

@@ -9,6 +9,7 @@
 #include "core/site/TDataModule1.h"
 #include "core/users/Cards.h"
 #include "core/users/UserFunctions.h"
+#include "windows/widgets/PlainTip.h"
 
 namespace {
 
@@ -223,7 +224,8 @@ QVariant PanelRows::headerData(int section, Qt::Orientation orientation, int rol
 QVariant PanelRows::data(const QModelIndex& index, int role) const try {
   if (!index.isValid()) return {};
   const bool hasName = index.column() == Panel || groupOf(index.column());  // which may be longer than its cell
-  if (role == Qt::DisplayRole || (role == Qt::ToolTipRole && hasName)) return text(index.row(), index.column());
+  if (role == Qt::DisplayRole) return text(index.row(), index.column());
+  if (role == Qt::ToolTipRole && hasName) return plainTip(text(index.row(), index.column()));
   if (role == Qt::EditRole) return value(index.row(), index.column());
   if (role == Qt::ForegroundRole && index.column() != Panel && !flags(index).testFlag(Qt::ItemIsEditable))
     return QApplication::palette().brush(QPalette::PlaceholderText);

@@ -244,6 +244,33 @@ TEST_F(UsersTest, AnEndThatIsJustOverIsStillToldByAComputerWhoseClockIsBehind) {
   EXPECT_THAT(saveAs(UserStatus::Active), ElementsAre("1.7 Cancel Expired User", "2.7 Cancel Expired User (KVZ)"));
 }
 
+TEST_F(UsersTest, WhoExpiredAtHisEndIsLetInByALaterOne) {
+  const auto on = [](const char* field, int days) { return Row{{field, QDate::currentDate().addDays(days)}}; };
+  const auto with = [](Row row, const Row& more) {
+    row.merge(more);
+    return row;
+  };
+  const Row expired{{"STATUS", statusText(UserStatus::Expired)}}, lost{{"STATUS", statusText(UserStatus::Lost)}};
+  const Row ended = with(expired, on("END_DATE", -1)), later = on("END_DATE", 30);
+  const std::tuple<const char*, Row, Row, UserStatus> cases[] = {
+      {"a later end", ended, later, UserStatus::Active},
+      {"no end any more", ended, {{"END_DATE", QVariant()}}, UserStatus::Active},
+      {"a term to come", ended, with(later, on("START_DATE", 9)), UserStatus::Active},
+      {"an end that is over too", with(expired, on("END_DATE", -9)), on("END_DATE", -1), UserStatus::Expired},
+      {"no other end", ended, {{"PHONE", "12"}}, UserStatus::Expired},
+      {"expired by an operator", with(expired, on("END_DATE", 9)), later, UserStatus::Expired},
+      {"expired without an end", expired, later, UserStatus::Expired},
+      {"with a status", ended, with(later, expired), UserStatus::Expired},
+      {"lost", with(lost, on("END_DATE", -1)), later, UserStatus::Lost},
+  };
+  for (const auto& [name, before, change, status] : cases) {
+    database->remove("USERS", {1, 7});
+    database->insert("USERS", with(before, {{"SYSTEMNO", 1}, {"DEVICENO", 7}}));
+    storeUser(site, {7, change});
+    EXPECT_EQ(statusOf(*database->find("USERS", {1, 7})), status) << name;
+  }
+}
+
 // Midnight of 6 September 2026 in Chile, where the clock goes from there to 01:00.
 TEST_F(UsersTest, APeriodAlsoHoldsAtAnHourThatSummerTimeLeavesOut) {
   const InTimeZone zone("America/Santiago");

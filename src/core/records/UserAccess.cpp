@@ -41,6 +41,11 @@ QDateTime endOf(const Row& user) {
   return moment(user.date("END_DATE"), user.time("END_TIME"));
 }
 
+bool hasEnded(const Row& user, UserStatus status) {
+  const QDateTime end = endOf(user);
+  return statusOf(user) == status && end.isValid() && end <= QDateTime::currentDateTime();
+}
+
 bool isToldPeriod(const std::optional<Row>& system, PanelModel model, bool hasMemoryModule) {
   return system && system->text("SENDSTARTENDTIMETOPANEL") == "T" && model != PanelModel::V8 && hasMemoryModule;
 }

@@ -25,6 +25,9 @@ QString fullNameOf(const Row& user);
 QDateTime startOf(const Row& user);
 QDateTime endOf(const Row& user);
 
+// Panels that know his dates keep him out after his end, and he stays Active here.
+bool hasEnded(const Row& user, UserStatus status = UserStatus::Active);
+
 // Whether a panel itself keeps users out before their start and after their end. The system must want that, and only
 // the long record of newer panels has room for it. Other panels are sent the user anew at these times.
 bool isToldPeriod(const std::optional<Row>& system, PanelModel model, bool hasMemoryModule);

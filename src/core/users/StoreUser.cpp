@@ -113,6 +113,9 @@ Row Save::wantedFields() const {
   Row user = before_;
   user.merge(wanted);
   wanted.set("GROUPS", UserGroups(user.bytes("GROUPS")).bytes());
+  // Who has expired at his end is let in by a later one. Before it, an operator has made him Expired.
+  const bool hasLaterEnd = hasEnded(before_, UserStatus::Expired) && !hasEnded(user, UserStatus::Expired);
+  if (hasLaterEnd && !change_.fields.has("STATUS")) wanted.set("STATUS", statusText(UserStatus::Active));
   if (wanted.has("FIRST_NAME") || wanted.has("LAST_NAME"))
     wanted.set("DESCRIPTION", BuildUserDescription(user.text("LAST_NAME"), user.text("FIRST_NAME")));
   return wanted;

@@ -886,6 +886,33 @@ TEST_F(UserEditorTest, AnExpiredUserWhoseEndIsPutOffIsLetInAgain) {
   EXPECT_EQ(user(1).text("STATUS"), "4");
 }
 
+TEST_F(UserEditorTest, ANewEndLetsInTheExpiredAlsoWhereHeIsCreatedAgain) {
+  addUser(1, "Smith", {{"STATUS", statusText(UserStatus::Expired)}, {"END_DATE", QDate(2020, 1, 1)}});
+  openEditor();
+  enter(form, "END_DATE", "01/01/2050");
+  deleteUser(workspace.data, 1);
+  boxes.answers = {QMessageBox::Yes};
+  press(Qt::Key_F3);
+  EXPECT_EQ(boxes.takeTexts().size(), 1);
+  EXPECT_EQ(user(1).text("STATUS"), "1");
+}
+
+TEST_F(UserEditorTest, ANewEndLetsInWhoeverExpiresWhileItIsTypedButNobodyWhoIsLostByThen) {
+  const QDateTime end = QDateTime::currentDateTime().addSecs(-60);
+  for (const auto& [shown, stored, saved] : {std::tuple(UserStatus::Active, UserStatus::Expired, UserStatus::Active),
+                                             {UserStatus::Expired, UserStatus::Lost, UserStatus::Lost}}) {
+    addUser(1, "Smith", {{"STATUS", statusText(shown)}, {"END_DATE", end.date()}, {"END_TIME", end.time()}});
+    openEditor();
+    enter(form, "END_DATE", "01/01/2050");
+    database.update("USERS", {1, 1}, {{"STATUS", statusText(stored)}});
+    workspace.data.refresh.Send();
+    press(Qt::Key_F3);
+    EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+    EXPECT_EQ(user(1).date("END_DATE"), QDate(2050, 1, 1));
+    EXPECT_EQ(statusOf(user(1)), saved);
+  }
+}
+
 TEST_F(UserEditorTest, WhoIsDeletedElsewhereDuringAQuestionIsNotLetInAgainByItsAnswer) {
   addUser(1, "Smith");
   database.update("DROVA", {1, kNewest}, {{"MODE", 1}, {"UNSEEN", unseenAtFirst()}});

@@ -432,8 +432,6 @@ void TE_UserFrm::ValidateRecord(const Row& record) {
   const bool isLetIn = isNew() || pages().changes().text("STATUS") == statusText(UserStatus::Active);
   if (isLetIn && hasEnded(pages().values()))
     throw Refusal{"The end is already over, so this user would never be let in.", "END_DATE"};
-  if (!isNew() && hasEnded(stored(), UserStatus::Expired) && isExpiredInNewTerm(stored(), record))
-    turnStatus(UserStatus::Active);
 }
 
 // Numbers are given anew: who has the shown one by now, when it isn't the shown person.
@@ -494,6 +492,9 @@ void TE_UserFrm::WriteRecord(const Row& changes) {
     Row fields = user || isNew() ? Row() : stored();
     fields.remove("GROUPS");
     for (const Row& part : {change.fields, withoutControls(changes)}) fields.merge(part);
+    // Who is created again in a new term begins as Active, like any other.
+    const bool hasLaterEnd = hasEnded(stored(), UserStatus::Expired) && !hasEnded(fields, UserStatus::Expired);
+    if (!user && hasLaterEnd && !changes.has("STATUS")) fields.remove("STATUS");
     change.number = recordNumber();
     change.fields = fields;
     storeUser(site(), change);

@@ -7,11 +7,6 @@ QVariant endTimeOn(const QVariant& lastDay, const QVariant& time) {
   return time.isNull() || time.toTime() == QTime(0, 0) ? QVariant(kEndOfDay) : time;
 }
 
-bool hasEnded(const Row& user, UserStatus status) {
-  const QDateTime end = endOf(user);
-  return statusOf(user) == status && end.isValid() && end <= QDateTime::currentDateTime();
-}
-
 bool isExpiredInNewTerm(const Row& before, Row after) {
   if (statusOf(before) != UserStatus::Expired || statusOf(after) != UserStatus::Expired) return false;
   if (startOf(after) == startOf(before) && endOf(after) == endOf(before)) return false;

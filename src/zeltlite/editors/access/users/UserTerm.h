@@ -7,9 +7,6 @@
 // Whoever enters a last day means the whole of it: with 00:00 its user would stand before shut doors that day.
 QVariant endTimeOn(const QVariant& lastDay, const QVariant& time);
 
-// Panels that know his dates keep him out after his end, and he stays Active here.
-bool hasEnded(const Row& user, UserStatus status = UserStatus::Active);
-
 // Who has expired and got other dates, by which he is let in now. At a start that is still to come he becomes active by
 // himself.
 bool isExpiredInNewTerm(const Row& before, Row after);

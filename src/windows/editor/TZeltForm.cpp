@@ -514,9 +514,35 @@ QString TZeltForm::newIn(const Row& record, const SaveDoubt& text) {
   return isNew() || now != text(stored(), site()) ? now : QString();
 }
 
+// A tick box that both have changed is the same at both.
+QStringList TZeltForm::changedElsewhere(const Row& now) const {
+  const Row typed = pages_->values();
+  const Row rows = detail();
+  QStringList labels;
+  for (const RecordField& field : pages_->fields()) {
+    const FieldSpec& spec = *field.spec;
+    const auto isOther = [&](const QString& column) {
+      if (spec.control == FieldControl::Detail)
+        return isChangedTwice(pages_->shown().value(column), typed.value(column), detail_.value(column),
+                              rows.value(column));
+      return now.value(column) != stored().value(column) && now.value(column) != typed.value(column);
+    };
+    if (field.isChanged() && spec.control != FieldControl::Check && spec.boxes.empty() &&
+        std::ranges::any_of(spec.columns, isOther))
+      labels += field.look().label;
+  }
+  return labels;
+}
+
 QStringList TZeltForm::doubts(const std::set<int>& panels) {
   const Row record = withKey(pages_->values(), schema_, key());
   QStringList all;
+  const Rows now = target_ == Target::Stored ? database().rows(table(), key()) : Rows();
+  if (QStringList fields = now.empty() ? QStringList() : changedElsewhere(now.front()); !fields.isEmpty()) {
+    fields.removeIf([](const QString& label) { return label.size() < 3; });  // in a table it is "1.", or empty
+    fields.removeDuplicates();
+    all += "This has been changed elsewhere meanwhile" + (fields.isEmpty() ? "" : ": " + fields.join(", ")) + '.';
+  }
   for (const SaveDoubt& doubt : spec_.doubts) all += newIn(record, doubt);
   std::set<int> unseen;
   for (const int each : panels)

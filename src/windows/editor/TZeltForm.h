@@ -57,6 +57,8 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   virtual void ValidateRecord(const Row& /*record*/) {}  // after the declared checks; may still change controls
   // Whether the panel may have something else in place of this record that was never uploaded.
   virtual bool replacesUnseen(int panel, const Row& record);
+  // The labels of what was changed here and, since it was shown, also elsewhere to something else.
+  virtual QStringList changedElsewhere(const Row& now) const;
   virtual QStringList doubts(const std::set<int>& panels);  // about saving it there; empty texts are none
   virtual void complete(Row& /*changes*/) {}                // adds columns that no control shows
   // Runs the transaction that stores the checked record. Long work that belongs to it goes before or after store();

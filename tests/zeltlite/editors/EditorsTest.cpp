@@ -102,13 +102,52 @@ TEST_F(EditorsTest, SavingWritesOnlyWhatTheOperatorChanged) {
   EXPECT_EQ(form->pages().number("TIMEZONE"), 6);
 }
 
+TEST_F(EditorsTest, WhatWasChangedElsewhereIsOverwrittenOnlyWhenWanted) {
+  add("AREA", kV8, 1, {{"ENTRYTIME", 30}, {"EXITTIME", 30}});
+  TZeltForm* form = open("TE_AreaFrm");
+  const auto save = [&](int typed, const Row& elsewhere) {
+    enter(form, "ENTRYTIME", QString::number(typed));
+    database.update("AREA", {1, kV8, 1}, elsewhere);
+    workspace.data.refresh.Send();
+    QApplication::processEvents();
+    press(Qt::Key_F3);
+    return boxes.takeTexts();
+  };
+  const char* const question = "This has been changed elsewhere meanwhile: Entry Time (sec).\n\nSave anyway?";
+  database.update("AREA", {1, kV8, 1}, {{"ENTRYTIME", 50}});
+  workspace.data.refresh.Send();
+  ASSERT_TRUE(comesTrue([&] { return form->pages().number("ENTRYTIME") == 50; }));
+  EXPECT_THAT(save(60, {{"EXITTIME", 45}}), IsEmpty());
+  EXPECT_THAT(save(10, {{"ENTRYTIME", 10}}), IsEmpty());
+  takeQueue();
+  EXPECT_THAT(save(90, {{"ENTRYTIME", 20}}), ElementsAre(question));
+  EXPECT_EQ(stored("AREA", kV8, 1).integer("ENTRYTIME"), 20);
+  EXPECT_EQ(form->pages().number("ENTRYTIME"), 90);
+  EXPECT_THAT(takeQueue(), IsEmpty());
+  boxes.answers = {QMessageBox::Yes};
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("AREA", kV8, 1).integer("ENTRYTIME"), 90);
+  EXPECT_EQ(stored("AREA", kV8, 1).integer("EXITTIME"), 45);
+  boxes.takeTexts();
+
+  add("TIMEZONE", kV8, 2, {{"STARTTIME1", QTime(8, 0)}, {"ENDTIME1", QTime(17, 0)}, {"DAYS1", 0x3E}});
+  form = open("TE_TimeZonesFrm");
+  form->FindRecord(kV8, 2);
+  enter(form, "ENDTIME1", "18:00");
+  database.update("TIMEZONE", {1, kV8, 2}, {{"ENDTIME1", QTime(12, 0)}});
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("This has been changed elsewhere meanwhile.\n\nSave anyway?"));
+}
+
 TEST_F(EditorsTest, AnAreaDoesntBecomeTheGroupOfThatNumber) {
   add("AREA", kNewest, 7);
   add("INPUTS", kNewest, 1, {{"TYPEDESC", 2}, {"AREAGROUPTYPE", 0}, {"AREAV10", 5}});
   TZeltForm* form = open("TEd_InputFrm");
   form->pages().setValues({{"AREAV10", 7}});
   database.update("INPUTS", {1, kNewest, 1}, {{"AREAGROUPTYPE", 1}, {"AREAV10", 200}});
+  boxes.answers = {QMessageBox::Yes};
   press(Qt::Key_F3);
+  EXPECT_EQ(boxes.takeTexts().size(), 1);
   EXPECT_EQ(stored("INPUTS", kNewest, 1).integer("AREAGROUPTYPE"), 0);
   EXPECT_EQ(stored("INPUTS", kNewest, 1).integer("AREAV10"), 7);
 }
@@ -892,6 +931,17 @@ TEST_F(EditorsTest, RowsOfARecordAreStoredAndDeletedWithIt) {
   EXPECT_THAT(takeQueue(), ElementsAre("1 69 2.2-2"));
   EXPECT_FALSE(form->IsModified());
   picture(form, "Detail");
+
+  // And one that he did.
+  goTo(4);
+  type("1");
+  for (const int zone : {7, 1}) {
+    database.upsert("DOORGRPI", row(20, zone));
+    press(Qt::Key_F3);
+    EXPECT_EQ(boxes.takeTexts().size(), zone == 7);
+  }
+  EXPECT_THAT(stored(), ElementsAre("2:5 7", "2:20 1", "2:90 3"));
+  takeQueue();
 
   goTo(3);
   type("5");

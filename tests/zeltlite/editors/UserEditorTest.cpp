@@ -864,6 +864,63 @@ TEST_F(UserEditorTest, WhatIsMeantForADeletedUserDoesNotGoToTheNextHolderOfTheNu
   EXPECT_THROW(teach(card), UserRefusal);
 }
 
+TEST_F(UserEditorTest, WhatWasChangedElsewhereLetsSomebodyInOnlyWhenWanted) {
+  const auto numbered = [&](quint32 number) {
+    return cardOfRawData({{"KVZFORMAT", "26WIEG"}}, BuildRawCard26({12, number}));
+  };
+  const auto withCard = [](const Row& card) { return UserChange{1, {}, {{kNewest, card}}}; };
+  const auto withStatus = [](UserStatus status) { return UserChange{1, {{"STATUS", statusText(status)}}}; };
+  const auto until = [](int year) { return Row{{"END_DATE", QDate(year, 1, 1)}, {"END_TIME", QTime(23, 59, 59)}}; };
+  struct Case {
+    const char* field;
+    std::function<void()> type;
+    UserChange same, other;
+  };
+  const char* const panel = "Groups and Cards of Drovanteer 2";
+  const Case cases[] = {
+      {"Status", [&] { form->pages().setValue("STATUS", int(UserStatus::Active)); }, withStatus(UserStatus::Active),
+       withStatus(UserStatus::Lost)},
+      {"End Date", [&] { enter(form, "END_DATE", "01/01/2050"); }, {1, until(2050)}, {1, until(2040)}},
+      {"PIN",
+       [&] { typeInto(form, "_PIN", "4711"); },
+       {1, {{"PINCARDNO", EncodeOperatorPassword("4711")}}},
+       {1, {{"PINCARDNO", EncodeOperatorPassword("0815")}}}},
+      {panel, [&] { typeIntoCell(kNewest, DoorGroup, "2"); }, {1, doors(1, 2, "1111")}, {1, doors(1, 0, "1111")}},
+      {panel, [&] { typeIntoCell(kNewest, Status, "A"); }, withCard({{"STATUS", int(CardStatus::Active)}}),
+       withCard({{"STATUS", int(CardStatus::Void)}})},
+      {panel, [&] { typeIntoCell(kNewest, CardNo, "347"); }, withCard(numbered(347)), withCard(numbered(348))},
+  };
+  addUser(1, "Smith");
+  openEditor();
+  for (const Case& each : cases)
+    for (const bool isSeen : {false, true}) {  // by the editor, before the save
+      const auto save = [&](const UserChange& elsewhere) {
+        Row user = doors(1, 1, "1111").set("STATUS", statusText(UserStatus::Void));
+        user.merge(until(2030));
+        addUser(1, "Smith", user, {{kNewest, numbered(345).set("STATUS", int(CardStatus::Lost))}});
+        press(Qt::Key_F4);
+        each.type();
+        storeUser(workspace.data, elsewhere);
+        takeQueue();
+        if (isSeen) workspace.data.refresh.Send();
+        QApplication::processEvents();
+        press(Qt::Key_F3);
+        return boxes.takeTexts();
+      };
+      EXPECT_THAT(save({1, {{"PHONE", "12"}}}), IsEmpty()) << each.field;
+      EXPECT_THAT(save(each.same), IsEmpty()) << each.field;
+      EXPECT_THAT(
+          save(each.other),
+          ElementsAre(QString("This has been changed elsewhere meanwhile: %1.\n\nSave anyway?").arg(each.field)));
+      EXPECT_THAT(takeQueue(), IsEmpty());
+      EXPECT_TRUE(form->IsModified());
+      boxes.answers = {QMessageBox::Yes};
+      press(Qt::Key_F3);
+      EXPECT_FALSE(form->IsModified() || takeQueue().isEmpty());
+      boxes.takeTexts();
+    }
+}
+
 TEST_F(UserEditorTest, AnExpiredUserWhoseEndIsPutOffIsLetInAgain) {
   addUser(1, "Smith", {{"STATUS", statusText(UserStatus::Expired)}, {"END_DATE", QDate(2020, 1, 1)}});
   openEditor();

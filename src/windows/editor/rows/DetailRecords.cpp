@@ -32,6 +32,20 @@ void storeDetail(TMyDatabase& database, const FieldSpec& detail, const QVariantL
     database.remove(detail.detailTable, key + QVariantList{gone.key()});
 }
 
+bool isChangedTwice(const QVariant& shown, const QVariant& typed, const QVariant& loaded, const QVariant& stored) {
+  const auto fieldsOf = [](const QVariant& rows) {
+    QHash<std::pair<int, qsizetype>, QVariant> all;  // by the row's number and their place in it
+    for (const QVariant& row : rows.toList())
+      for (qsizetype i = 0; i < row.toList().size(); ++i) all[{row.toList().front().toInt(), i}] = row.toList()[i];
+    return all;
+  };
+  const auto before = fieldsOf(shown), after = fieldsOf(typed), then = fieldsOf(loaded), now = fieldsOf(stored);
+  return std::ranges::any_of(before.keys() + after.keys(), [&](const auto& field) {
+    return before.value(field) != after.value(field) && then.value(field) != now.value(field) &&
+           now.value(field) != after.value(field);
+  });
+}
+
 std::vector<int> removeDependents(TMyDatabase& database, const Dependent& dependent, const QVariantList& key) {
   const TableSchema& table = Schema::instance().table(dependent.table);
   const QString owner = table.key[key.size() - 1];

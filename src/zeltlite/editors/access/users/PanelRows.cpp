@@ -31,6 +31,11 @@ Row withoutZeros(const Row& stored) {
   return card;
 }
 
+// Its numbers and its raw data are one card.
+bool isTyped(const Row& typed, const QString& field) {
+  return field == "STATUS" ? typed.has(field) : typed.has("CARDNO") || typed.has("RAWCARDDATA");
+}
+
 bool isActive(const Row& card) {
   return CardStatus(card.integer("STATUS")) == CardStatus::Active;
 }
@@ -62,6 +67,14 @@ void PanelRows::load(int user, const QByteArray& groups, bool isNew) {
   readCards();
 }
 
+std::map<int, Row> PanelRows::cardsNow() const {
+  std::map<int, Row> cards;
+  if (!isNew_)
+    for (const Row& card : site_.database.rows("USERSCARDS", {site_.system(), user_, kActiveCard}))
+      cards[card.integer("DROVANTEERNO")] = withoutZeros(card);
+  return cards;
+}
+
 // While the panels are the same the view keeps its place and selection, where taught cards go.
 void PanelRows::readCards() {
   Rows panels = site_.database.select("DROVA",
@@ -69,16 +82,16 @@ void PanelRows::readCards() {
                                          WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" BETWEEN 1 AND ?
                                          ORDER BY "SYSTEMNO", "DROVANTEERNO")",
                                       {site_.system(), UserGroups::kPanels});
-  Rows cards = isNew_ ? Rows() : site_.database.rows("USERSCARDS", {site_.system(), user_, kActiveCard});
-  std::map<int, Row> before = std::exchange(cards_, {});
-  for (const Row& row : cards) {
-    const int panel = row.integer("DROVANTEERNO");
-    const Row card = withoutZeros(row);
+  std::map<int, Row> before = std::exchange(cards_, cardsNow());
+  for (const auto& [panel, card] : cards_) {
     const auto typed = typed_.find(panel);
     const bool isAnother = rawDataOf(card) != rawDataOf(before[panel]);
     if (isAnother && typed != typed_.end() && isLost(typed->second)) dropTypedCard(panel);
-    cards_[panel] = card;
   }
+  before = std::exchange(shown_, cards_);
+  for (const auto& [panel, typed] : typed_)
+    for (const QString& field : kCardFields)
+      if (isTyped(typed, field)) shown_[panel].set(field, before[panel].value(field));
   if (panels == panels_) return showAll();
   beginResetModel();
   panels_ = std::move(panels);
@@ -133,6 +146,22 @@ std::set<int> PanelRows::panelsWithoutCard() const {
     if (hasModule(panel(row)) && groups_.hasAnyOn(panelNumber(row)) && rawDataOf(shownCard(row)).isEmpty())
       without.insert(panelNumber(row));
   return without;
+}
+
+std::set<int> PanelRows::panelsChangedElsewhere(const UserGroups& now) const {
+  std::set<int> changed;
+  for (int row = 0; row < rowCount(); ++row)
+    for (const GroupKind kind : kGroupKinds) {
+      const int panel = panelNumber(row), shown = loaded_.at(panel, kind), typed = groups_.at(panel, kind);
+      if (typed != shown && now.at(panel, kind) != shown && now.at(panel, kind) != typed) changed.insert(panel);
+    }
+  std::map<int, Row> shown = shown_, wanted = cards(), stored = cardsNow();
+  for (const auto& [panel, typed] : typed_)
+    for (const QString& field : kCardFields)
+      if (const QString text = stored[panel].text(field);
+          isTyped(typed, field) && text != shown[panel].text(field) && text != wanted[panel].text(field))
+        changed.insert(panel);
+  return changed;
 }
 
 // The same numbers are the same card, also once the panel's card format has been put right.

@@ -35,6 +35,8 @@ class PanelRows : public QAbstractTableModel {
   std::set<int> panelsWithoutCard() const;                          // where he has groups
   bool hasNewCard() const;                                          // one was typed that he has nowhere yet
   Row asReplacement(int row, Row card) const;
+  // Where what was typed over has been changed elsewhere, to something else.
+  std::set<int> panelsChangedElsewhere(const UserGroups& now) const;
 
   int rowCount(const QModelIndex& = {}) const override { return int(panels_.size()); }
   int columnCount(const QModelIndex& = {}) const override { return kColumns; }
@@ -44,6 +46,7 @@ class PanelRows : public QAbstractTableModel {
   bool setData(const QModelIndex& index, const QVariant& value, int role = Qt::EditRole) override;
 
  private:
+  std::map<int, Row> cardsNow() const;
   Row storedCard(int panel) const;
   Row typedCard(int row) const;  // with what follows from it, or a UserRefusal
   Row shownCard(int row) const;
@@ -62,5 +65,6 @@ class PanelRows : public QAbstractTableModel {
   UserGroups loaded_;
   UserGroups groups_;
   std::map<int, Row> cards_;  // by panel
+  std::map<int, Row> shown_;  // likewise, but what was typed over is as it was then
   std::map<int, Row> typed_;  // either the two numbers or the raw data, and the status
 };

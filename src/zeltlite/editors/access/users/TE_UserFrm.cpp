@@ -124,6 +124,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   QString whoElseHasNumber() const;
   QString whoElseHasCard(const std::map<int, Row>& cards) const;
   QStringList doubtsAboutCards() const;
+  QStringList changedElsewhere(const Row& now) const override;
   QStringList doubts(const std::set<int>& panels) override;
   void complete(Row& changes) override;
   void WriteRecord(const Row& changes) override;
@@ -466,13 +467,27 @@ QStringList TE_UserFrm::doubtsAboutCards() const {
   return all;
 }
 
+QStringList TE_UserFrm::changedElsewhere(const Row& now) const {
+  QStringList all = TZeltForm::changedElsewhere(now);
+  const QString pin = now.text("PINCARDNO");
+  if (pages().changes().has(kPin) && pin != stored().text("PINCARDNO") &&
+      DecodeOperatorPassword(pin) != pages().text(kPin))
+    all += "PIN";
+  if (const std::set<int> panels = rows().panelsChangedElsewhere(UserGroups(now.bytes("GROUPS"))); !panels.empty())
+    all += "Groups and Cards of Drovanteer " + listed(panels);
+  return all;
+}
+
 // What was typed for one person must not let in another. And he goes to all panels, in the place of whoever has his
 // number there.
 QStringList TE_UserFrm::doubts(const std::set<int>& panels) {
   const std::set<int> unseen = panelsWithUnseen(site(), {{RecordType::User}});
-  QStringList all = TZeltForm::doubts(panels);
-  if (!isNew()) all += whoElseHasNumber();
-  refusing([&] { all += doubtsAboutCards(); });
+  QStringList all;
+  refusing([&] {
+    all = TZeltForm::doubts(panels);
+    if (!isNew()) all += whoElseHasNumber();
+    all += doubtsAboutCards();
+  });
   return all << usersNotUploaded(
              unseen, "Whoever has this number there is replaced, and not let in any more." +
                          QString(isNew() ? "" : " A card that is shown here, but was taken away there, opens again."));

@@ -30,10 +30,13 @@ QDate dateIn(int year, const StampLayout& layout, quint32 stamp) {
   return date.isValid() ? date : QDate(2001, 1, 1);
 }
 
+// A panel that doesn't know summer time also reports the hour that is left out. Of the hour that comes twice it reports
+// the second, too: QDateTime mostly takes the one that it is now.
 QDateTime timeOn(QDate date, const StampLayout& layout, quint32 stamp) {
   QTime time(layout.hour.in(stamp), layout.minute.in(stamp), layout.second.in(stamp));
   if (!time.isValid()) time = QTime(0, 0);
-  return localTime(date, time);  // a panel that doesn't know summer time also reports the hour that is left out
+  const QDateTime local(date, time);
+  return local.isValid() ? local : localTime(date, time);
 }
 
 QDateTime decode(const StampLayout& layout, quint32 stamp) {
@@ -69,7 +72,7 @@ QDateTime DecodePanelTimeInYear(quint32 stamp, int year) {
 }
 
 QDateTime DecodePanelTime2000(quint32 stamp) {
-  return decode(kStamp2000, stamp);
+  return localTime(decode(kStamp2000, stamp));
 }
 
 quint32 EncodePanelTime2000(const QDateTime& time) {

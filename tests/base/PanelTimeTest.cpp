@@ -63,4 +63,16 @@ TEST(PanelTime, TheHourThatSummerTimeLeavesOutStaysAnEvent) {
   EXPECT_EQ(DecodePanelTimeInYear(halfPastTwo - 5, 2024), QDateTime(QDate(2024, 3, 26), QTime(2, 30)));
 }
 
+// The first would put what a panel has kept an hour too late, and take people off the muster list.
+TEST(PanelTime, OfTheHourThatComesTwiceAPanelsClockShowsTheOneThatItIs) {
+  const InTimeZone zone("Europe/Berlin");
+  const QDateTime first = QDateTime({2027, 10, 31}, {0, 15}, Qt::UTC).toLocalTime();
+  for (const QDateTime& now : {first, first.addSecs(3600)}) {
+    const quint32 clock = EncodePanelTime1990(now), start = EncodePanelTime2000(now);
+    now.toSecsSinceEpoch();  // the system reads the next time by its offset
+    EXPECT_EQ(DecodePanelTime1990(clock), now);
+    EXPECT_EQ(DecodePanelTime2000(start), first);
+  }
+}
+
 }  // namespace

@@ -9,6 +9,7 @@
 #include "core/site/queue/HeldControls.h"
 #include "core/work/transfers/UserDownloads.h"
 #include "database/engines/Connection.h"
+#include "support/InTimeZone.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 #include "support/Waiting.h"
@@ -296,6 +297,18 @@ TEST_F(CommandQueueTest, ATimedCommandExistsOnceAndWaitsForItsTimeAndForTheOther
   queue.remove(1, 140'000);
   EXPECT_FALSE(queue.next(1, {3}, now.addSecs(-120)));
   EXPECT_EQ(queue.next(1, {3}, now)->id, id);
+}
+
+TEST_F(CommandQueueTest, ATimedCommandIsDueInTheFirstOfTheTwoHoursOfAutumn) {
+  const InTimeZone zone("Europe/Berlin");
+  addPanels({3});
+  const QDateTime due = QDateTime({2027, 10, 31}, {0, 30}, Qt::UTC).toLocalTime(), before = due.addSecs(-1);
+  queue.AddTimedCommand({.request = RequestType::DownloadUserExpiry, .panel = 3}, due);
+  QDate(2027, 1, 1).startOfDay().toSecsSinceEpoch();  // the system reads the next time by its offset
+  EXPECT_FALSE(queue.next(1, {3}, before));
+  const auto next = queue.next(1, {3}, due);
+  ASSERT_TRUE(next);
+  EXPECT_EQ(next->due, due);
 }
 
 TEST_F(CommandQueueTest, ATimedCommandStillWaitsAfterAStartWithAHigherThreshold) {

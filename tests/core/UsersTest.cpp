@@ -282,6 +282,30 @@ TEST_F(UsersTest, APeriodAlsoHoldsAtAnHourThatSummerTimeLeavesOut) {
   }
 }
 
+TEST_F(UsersTest, InTheHourThatComesTwiceAPeriodGoesByTheFirst) {
+  const std::tuple<const char*, QDateTime, QDateTime> cases[] = {
+      {"Europe/Berlin", {{2027, 10, 31}, {2, 30}, Qt::UTC}, {{2027, 10, 31}, {0, 30}, Qt::UTC}},
+      {"America/Havana", {{2027, 11, 7}, {0, 0}, Qt::UTC}, {{2027, 11, 7}, {4, 0}, Qt::UTC}},
+      {"Australia/Lord_Howe", {{2027, 4, 4}, {1, 45}, Qt::UTC}, {{2027, 4, 3}, {14, 45}, Qt::UTC}}};
+  for (const auto& [name, shown, first] : cases) {
+    const InTimeZone zone(name);
+    for (const int month : {1, 7}) {
+      SCOPED_TRACE(name + std::to_string(month));
+      const auto isLetIn = [&](const char* limit, int seconds) {
+        const QDateTime now = first.addSecs(seconds).toLocalTime();
+        const Row user{
+            {"STATUS", "1"}, {QString(limit) + "_DATE", shown.date()}, {QString(limit) + "_TIME", shown.time()}};
+        QDate(2027, month, 1).startOfDay().toSecsSinceEpoch();  // the system reads the next time by its offset
+        return getsGroups(user, {}, false, now);
+      };
+      EXPECT_FALSE(isLetIn("START", -1));
+      EXPECT_TRUE(isLetIn("START", 0));
+      EXPECT_TRUE(isLetIn("END", -1));
+      EXPECT_FALSE(isLetIn("END", 0));
+    }
+  }
+}
+
 TEST_F(UsersTest, LostTimedCommandsComeBackWithThoseThatFellDueMeanwhile) {
   const QDate today = QDate::currentDate();
   for (const auto& [user, end] : {std::pair(7, -20), {8, -12}, {900, 9}})
@@ -314,6 +338,23 @@ TEST_F(UsersTest, TimedCommandsThatARepairHasLostComeBack) {
   ASSERT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database, 1); }));
   EXPECT_THAT(queued(true), testing::UnorderedElementsAreArray(
                                 waiting + QStringList{"1.8 Cancel Expired User", "2.8 Cancel Expired User (KVZ)"}));
+}
+
+// Which his panel, that is away since then, hasn't been told yet.
+TEST_F(UsersTest, ALostEndInTheHourThatComesTwiceComesBack) {
+  const InTimeZone zone("Europe/Berlin");
+  const QDateTime end = QDateTime({2026, 10, 25}, {0, 30}, Qt::UTC).toLocalTime();
+  storeUser(site, {7, withDoors({kPlain}).set("END_DATE", end.date()).set("END_TIME", end.time())});
+  const RequestType expiry = RequestType::DownloadUserExpiry;
+  site.queue.AddTimedCommand({.request = expiry, .record = RecordType::User, .panel = kPlain, .first = 7, .last = 7},
+                             end);
+  Marks(*database).set(kMarkOfClock, "1", "2026-12-01T12:00:00Z");
+  const ToldUntil told = *toldUntil(*database, 1);
+  site.queue.removeAll(1);
+  markTimedCommandsLost(*database, 1, told);
+  renewLostTimedCommands(site);
+  ASSERT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database, 1); }));
+  EXPECT_THAT(queued(true), ElementsAre("1.7 Cancel Expired User"));
 }
 
 TEST_F(UsersTest, TheUsersOfACopiedSystemExpireOnceItIsTheCurrentOne) {

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/LocalTime.h"
 #include "core/records/UnseenRecords.h"
 #include "core/records/UserAccess.h"
 #include "core/site/Failures.h"
@@ -93,7 +94,7 @@ QueuedCommand queued(const Row& row) {
   command.system = row.integer("SYSTEMNO");
   command.id = row.integer("COMMANDID");
   command.sends = row.integer("TRANSCOUNT");
-  command.due = row.dateTime("SENDDATETIME");
+  command.due = localTime(row.dateTime("SENDDATETIME"));
   return command;
 }
 
@@ -607,7 +608,7 @@ CommandQueue::PanelsWithDue& CommandQueue::panelsWithDue(int system, const QDate
   const QString next = R"(SELECT "SENDDATETIME" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "SENDDATETIME" > ?
                           ORDER BY "SYSTEMNO", "SENDDATETIME")";
   for (const Row& row : database_.select("CMDQUE", database_.limited(next, 1), {system, now}))
-    due.until = row.dateTime("SENDDATETIME");
+    due.until = localTime(row.dateTime("SENDDATETIME"));
   return due_.emplace(std::move(due)).panels;
 }
 

@@ -1,5 +1,6 @@
 #include "core/work/transfers/LostTimedCommands.h"
 
+#include "base/LocalTime.h"
 #include "core/records/Panels.h"
 #include "core/records/UserAccess.h"
 #include "core/site/Failures.h"
@@ -82,7 +83,7 @@ std::optional<ToldUntil> toldUntil(TMyDatabase& database, int system) {
                              GROUP BY "DROVANO")";
   for (const Row& oldest : database.select("CMDQUE", waiting, {system, told->time, kAhead})) {
     const int panel = oldest.integer("DROVANO");
-    told->ofPanels[panel] = std::min(told->of(panel), oldest.dateTime("SENDDATETIME"));
+    told->ofPanels[panel] = std::min(told->of(panel), localTime(oldest.dateTime("SENDDATETIME")));
   }
   return told;
 }
@@ -117,11 +118,13 @@ void markTimedCommandsLost(TMyDatabase& database, const QDateTime& toldOthers, c
 std::optional<ToldUntil> timedCommandsLostSince(TMyDatabase& database, int system) {
   const QString ofSystem = noteOf(database, kRestored - system);
   if (ofSystem.isEmpty()) return std::nullopt;
-  const auto time = [&](int part) { return QDateTime::fromString(ofSystem.section(' ', part, part), Qt::ISODate); };
+  const auto time = [&](int part) {
+    return localTime(QDateTime::fromString(ofSystem.section(' ', part, part), Qt::ISODate));
+  };
   ToldUntil told = std::min(time(0), time(1));  // older versions noted starts and ends apart
   for (const Row& row : database.select("CONFIG", R"(SELECT "ID", "DATA" FROM )" + kMarks, idsOf(system)))
     if (const int panel = idOfPanel(system, 0) - row.integer("ID"); panel > 0)
-      told.ofPanels[panel] = QDateTime::fromString(row.text("DATA"), Qt::ISODate);
+      told.ofPanels[panel] = localTime(QDateTime::fromString(row.text("DATA"), Qt::ISODate));
   return told;
 }
 

@@ -116,17 +116,28 @@ TEST_F(WorkerTest, AClockThatWasAYearAheadForAWhileStopsNoBackup) {
   TJob planned = fullBackup(folder.path());
   planned.RunTime.date = {2027, 1, 1};
   queue.AddJob(planned);
-  ASSERT_TRUE(haveEnded(1));
+  const WallTime first{{2025, 5, 1}, {3, 0}};
+  for (const QString& place : {folder.path(), folder.filePath("away")})
+    queue.AddJob({.RunTime = first,
+                  .Period = RunPeriod::Quarterly,
+                  .SystemNo = 1,
+                  .FromTime = {{2025, 2, 1}, {3, 0}},
+                  .ToTime = {{2025, 4, 30}, {23, 59}},
+                  .Folder = place,
+                  .ArchiveName = "first"});
+  ASSERT_TRUE(haveEnded(3));
   clock = clock.addYears(1);
-  ASSERT_TRUE(haveEnded(2));
+  ASSERT_TRUE(haveEnded(3 + 1 + 2 * 4));
   clock = clock.addYears(-1);
   const auto waiting = [&] {
-    QStringList dates;
-    for (const TJob& job : queue.jobs()) dates += job.RunTime.text("dd/MM/yyyy");
-    return dates;
+    QStringList texts;
+    for (const TJob& job : queue.jobs()) texts += job.RunTime.text("ddMMyy ") + job.ArchiveName;
+    return texts;
   };
-  EXPECT_TRUE(comesTrue([&] { return waiting().first() == "04/05/2025"; }));
-  EXPECT_THAT(waiting(), ElementsAre("04/05/2025", "01/01/2027"));
+  EXPECT_TRUE(comesTrue([&] { return waiting().first().startsWith("040525"); }));
+  EXPECT_THAT(waiting(), ElementsAre("040525 fullBck_040525", "010825 bck_300425300725", "010825 bck_010225300725",
+                                     "010127 fullBck_010525"))
+      << "what has never been backed up is taken along";
 }
 
 TEST_F(WorkerTest, AJobThatNeverEndsIsToldEachDay) {

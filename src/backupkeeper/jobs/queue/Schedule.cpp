@@ -52,8 +52,14 @@ TJob asRunAt(TJob job, const WallTime& now) {
 }
 
 TJob broughtBackTo(const WallTime& now, TJob job) {
-  if (specOf(job.kind).repeats != Repeats::LatestRun || job.Period == RunPeriod::Once || job.runDay == 0) return job;
-  for (WallTime before; (before = PreviousRunDate(job.Period, job.RunTime, job.runDay)) > now;) job.RunTime = before;
+  if (job.kind == JobKind::Purge || job.Period == RunPeriod::Once || job.runDay == 0) return job;
+  for (WallTime before; (before = PreviousRunDate(job.Period, job.RunTime, job.runDay)) > now;) {
+    job.RunTime = before;
+    if (job.kind != JobKind::Backup || job.ToTime.date == kLastDate) continue;
+    job.ToTime = PreviousRunDate(job.Period, job.ToTime, job.endDay);
+    const WallTime lastEnd = PreviousRunDate(job.Period, job.ToTime, job.endDay);
+    job.FromTime = std::min(job.FromTime, lastEnd);  // earlier where the last ones have failed
+  }
   return named(job);
 }
 

@@ -12,8 +12,9 @@ WallTime PreviousRunDate(RunPeriod period, const WallTime& time, int ownDay = 0)
 TJob asRunAt(TJob job, const WallTime& now);
 
 // After the clock was far ahead and has been set back: the job with the next time of its schedule, which would
-// otherwise wait until the clock is there again. Only for jobs whose one run makes up for all that were missed, since
-// this clock may be the wrong one. A job that has never run keeps the time that its operator has chosen.
+// otherwise wait until the clock is there again. Should this clock be the wrong one, event backups run for each period
+// since as soon as it is right. Purges mustn't, and stay. A job that has never run keeps the time that its operator has
+// chosen.
 TJob broughtBackTo(const WallTime& now, TJob job);
 
 // The run that follows one that has ended with its Status; none after "Once".

@@ -221,7 +221,7 @@ TEST_P(UserReportsTest, TheEventTreeNamesEveryUseOnTheEventsOwnPanel) {
 
 TEST_P(UserReportsTest, HistoryComesByUserNumber) {
   for (const int user : {256, 200, 0, 301}) addEvent(0, user);
-  addEvent(0, 201, 0, 13);
+  for (const int ofNobody : {13, 206, 207, 208}) addEvent(0, 201, 0, ofNobody);
   EXPECT_EQ(listed("DoHistoryByDepartment_Report", {.system = 1, .last = 0}), "200 256 301");
   EXPECT_EQ(listed("DoHistoryByDepartment_Report", {.system = 1, .first = 200, .last = 300}), "200 256");
 }

@@ -9,7 +9,7 @@ namespace {
 // The kinds of events that hold a user's number.
 QString isOfUser() {
   constexpr std::pair<int, int> kKinds[] = {{6, 12},    {39, 42},   {53, 56},   {63, 68},   {77, 80},   {130, 131},
-                                            {134, 135}, {139, 149}, {152, 156}, {163, 164}, {192, 193}, {203, 208}};
+                                            {134, 135}, {139, 149}, {152, 156}, {163, 164}, {192, 193}, {203, 205}};
   QStringList ranges;
   for (const auto& [first, last] : kKinds) ranges += QString(R"("DATA1" BETWEEN %1 AND %2)").arg(first).arg(last);
   return ranges.join(" OR ");

@@ -123,6 +123,9 @@ TEST(ConfigurationReports, CommunicationsHideTheirSecrets) {
        {"Time 01:05:09 PM Encryption Key ********\n", "Format\n"}, {"abc"}},
       {V8, {}, {"Time Encryption Key\n", "Gateway 10.20.30.40"}, {},
        {{"IPCFG", {{"GATEWAY_IP3", 10}, {"GATEWAY_IP2", 20}, {"GATEWAY_IP1", 30}, {"GATEWAY_IP0", 40}}}}}});
+  expectPrinted("DoCommunications_Report", {
+      {V8, {{"ENCRYPTIONKEY", "abc"}}, {"Encryption Key ********\n", "Radio ID 77\n", "○ Report via Panel Link Radio"},
+       {"abc", "IP Configuration"}, {{"MOBDAT", {{"RADIOID", 77}}}}}});
   const Row mobile{{"DEVICENO", 2}, {"EXPANDERTYPE", 4}, {"SIM_PIN2", "97531"}};
   expectPrinted("DoCommDevices_Report", {
       {Newest, mobile, {"Expander 1", "SIM 1\nSIM PIN:\n", "SIM 2\nSIM PIN: ********\n"}, {"97531"}},

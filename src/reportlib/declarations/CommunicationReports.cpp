@@ -1,5 +1,3 @@
-#include "base/Export.h"
-#include "reportlib/Library.h"
 #include "reportlib/declarations/RecordKeys.h"
 
 using namespace report;
@@ -65,6 +63,22 @@ constexpr int kMobileDataModule = 4;
 }  // namespace
 
 // clang-format off
+extern const ReportSpec TComms_Rpt{
+    .entry = "DoCommunications_Report", .runner = "communications_report", .caption = "Communications Report",
+    .asks = kAsksPanel, .title = "Comms\\Mobile Data Report", .table = "COMMS",
+    .layout = {.heading = "Communications & Mobile Data Details", .legend = true, .generatedBy = false, .record = {
+        dialler(),
+        from(ofPanel("MOBDAT"), {
+            block({{"Session ID", "SESSIONID"}, {"Radio ID", "RADIOID"}, {"System Acc.", "SYSTEMACC"},
+                   {"Report Loss", "REPORTLOSS"}}, 2),
+            grid(numbers(1, 16), {{"Accounts", fieldsOf("ACCOUNTS%1", 1, 16)}}),
+            subheading("Radio Options"),
+            block({{"Enable Radio", TQRLed("ENABLERADIO")}, {"Use Computer Events", TQRLed("USECOMPEVENTS")}}),
+            subheading("Panel Link Radio"),
+            block({{"Report via Local Radio", lit(hasValue("PANELLINKRADIO") && is("PANELLINKRADIO", 0))},
+                   {"Report via Panel Link Radio", lit(!is("PANELLINKRADIO", 0))}})}),
+        rule()}}};
+
 extern const ReportSpec TSuComms_Rpt{
     .entry = "DoSuCommunications_Report", .runner = "Sucommunications_report", .trace = "doSucommunications_report",
     .prefix = "Communications_Report: ", .caption = "Communications Report", .asks = kAsksPanel,
@@ -123,8 +137,3 @@ extern const ReportSpec TCommPaths_Rpt{
                {"Interface:", interfaceOfPath()}}),
         rule()}}};
 // clang-format on
-
-// An older name of the same report.
-MORVA_EXPORT void DoCommunications_Report(int SystemNo) {
-  startReport(TSuComms_Rpt, {.system = SystemNo});
-}

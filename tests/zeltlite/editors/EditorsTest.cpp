@@ -791,6 +791,10 @@ TEST_F(EditorsTest, ANameIsTurnedIntoTheWordsOfOlderPanels) {
   QApplication::processEvents();
   press(Qt::Key_F3);
   EXPECT_EQ(stored("INPUTS", kV8, 1).text("DESCRIPTION"), "Door Door 3");
+  for (const char* column : {"TEXTWORDSA1", "TEXTWORDSB2"}) typeInto(form, column, "0");
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("INPUTS", kV8, 1).text("DESCRIPTION"), "Door");
+  EXPECT_TRUE(stored("INPUTS", kV8, 1).isNothing("TEXTWORDSA1"));
 }
 
 TEST_F(EditorsTest, ANewRecordsNameIsMadeOfTheWordsOfThePanelThatItMovesTo) {

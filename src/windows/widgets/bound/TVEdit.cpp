@@ -77,6 +77,7 @@ bool TVEdit::hasWords() const {
 
 bool TVEdit::finish() {
   setModified(false);
+  if (isEmptiedByZero_ && number() == 0) clear();
   if (text() == remembered_) return true;
   if (!accept(Blank::Allowed)) return false;
   emit left();

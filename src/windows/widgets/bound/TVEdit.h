@@ -21,6 +21,7 @@ class TVEdit : public QLineEdit, public BoundControl {
   void SetValidateNo(const ValueKind& kind);  // keeps the width that an earlier kind needed
   void setMandatory(bool mandatory) { mandatory_ = mandatory; }
   void setRefusal(const QString& text) { refusal_ = text; }  // in place of the kind's own message
+  void setEmptiedByZero() { isEmptiedByZero_ = true; }       // where it would be refused
   void setSecret(bool secret) { setEchoMode(secret ? PasswordEchoOnEdit : Normal); }  // readable only while typed
   void setPick(std::function<void()> pick);                                           // an empty one takes it away
   bool canPick() const { return pick_ && !isReadOnly(); }
@@ -69,6 +70,7 @@ class TVEdit : public QLineEdit, public BoundControl {
   ValueUse use_;
   bool mandatory_ = false;
   QString refusal_;
+  bool isEmptiedByZero_ = false;
   QString given_;
   QString remembered_;
   bool isFresh_ = false;  // nothing was clicked or typed since the keyboard or the value came

@@ -187,6 +187,8 @@ extern const WindowSpec kInputEditor = editor<TEd_InputFrm>("TEd_InputFrm", kInp
 
 TEd_InputFrm::TEd_InputFrm(Workspace& workspace, const EditorSpec& spec) : TZeltForm(workspace, spec) {
   pages().control<TVEdit>("HELPFNAME")->setPick([this] { attempt([&] { chooseHelpFile(); }); });
+  for (const QString& column : spec.words->words + spec.words->numbers)
+    pages().control<TVEdit>(column)->setEmptiedByZero();
 }
 
 // An input that begins to report to an alarm group takes the one it had, else the first.

@@ -445,6 +445,29 @@ TEST(SerialPort, AnAlarmWhoseFrameIsDamagedWaitsForNoFurtherRound) {
   EXPECT_FALSE(beginRounds[1]);
 }
 
+// The last send of a command has as much time as the site gives its panels, which may be long.
+TEST(SerialPort, AnAlarmAfterAnIgnoredCommandComesAsSoonAsAfterALostPoll) {
+  constexpr quint8 kArm = 0x02;
+  constexpr int kSends = 4;
+  Timings timings = inAHurry();
+  timings.lineCommand = 50ms;
+  RunningEngine engine(timings);
+  sim::SerialLine line;
+  ASSERT_NO_FATAL_FAILURE(share(line, engine, 2));
+  engine.database->update("ALRMSYS", {1}, {{"POLLRATE", 50}, {"DIRECTPOLLTIMEOUT", 50}});
+  sim::SimulatedPanel& panel = *line.panels().front();
+  const TDrova& known = *engine.communications.engine()->panel(1);
+  panel.misbehave({.fault = Fault::Deaf, .times = -1, .command = kArm});
+  engine.site.queue.AddCommand(
+      {.request = RequestType::Arm, .record = RecordType::Area, .panel = 1, .first = 1, .last = 1});
+  ASSERT_TRUE(comesTrue([&, before = known.timeOuts] { return known.timeOuts >= before + kSends; }));
+  int pollsOfOther = 0;
+  QObject::connect(line.panels().back().get(), &sim::SimulatedPanel::heard, [&] { ++pollsOfOther; });
+  panel.report(0, QByteArray::fromHex("0C000100"));
+  ASSERT_TRUE(comesTrue([&] { return panel.waitingEvents() == 0; }));
+  EXPECT_LT(pollsOfOther, 10);
+}
+
 // What is ordered is given up soon, and isn't carried out when the panel has its power back. Who waits for a quiet line
 // doesn't wait for it.
 TEST(SerialPort, NeverRestsWhileItsOnlyPanelIsSilent) {

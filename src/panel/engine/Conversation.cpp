@@ -390,7 +390,8 @@ void Conversation::unanswered() {
   panel.slowUntil = QDeadlineTimer(0);
   panel.mayAnswerLate = !port_.isUdp();
   if (++panel.unanswered >= kSilentAfter) engine_.contact.lost(panel);
-  if (!exchange.isGarbled || !panel.isLoggedIn) port_.turns_.wasSilent(deadline_.intervalAsDuration());
+  if (!exchange.isGarbled || !panel.isLoggedIn)
+    port_.turns_.wasSilent(std::min(deadline_.intervalAsDuration(), engine_.options.timings.lineAnswer));
   panel.due.setRemainingTime(exchange.kind == Exchange::Kind::Login ? pauseAfterLogin(panel) : pauseAfter(exchange));
   port_.hasEnded(exchange);
 }

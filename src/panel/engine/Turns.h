@@ -12,8 +12,9 @@
 // due and was served longest ago. A round begins with each tick of the Poll Rate, also when the last one isn't through.
 //
 // Two rules keep a panel from taking the line for itself. Who has more to tell gets every second turn, not each. And
-// after a try of a silent panel, which can take seconds, those that answer have the line for as long. The next try is
-// for one that is still in contact: only a frame of it may have got lost, with an alarm.
+// after a try of a silent panel, which can take seconds, those that answer have the line for as long, but no longer
+// than a poll may take. The next try is for one that is still in contact: only a frame of it may have got lost, with an
+// alarm.
 class Turns {
  public:
   using Condition = std::function<bool(const TDrova& panel)>;

@@ -91,10 +91,12 @@ TEST(UdpTurns, NeitherAnswersNorEventsWaitForTheOthers) {
     });
     QUdpSocket panel;
     ASSERT_TRUE(panel.bind(QHostAddress(loopback(2))));
-    const sim::PanelFrame event{.code = sim::PanelFrame::Data, .command = 0x0F, .data = QByteArray(12, 1)};
-    for (int i = 0; i <= kFlood; ++i)
+    sim::PanelFrame event{.code = sim::PanelFrame::Data, .command = 0x0F, .data = QByteArray(12, 1)};
+    for (int i = 0; i <= kFlood; ++i) {
+      event.sequence = quint8(i);
       panel.writeDatagram(sim::encode((i < kFlood) == isStorm ? event : sim::PanelFrame{}, sim::Wire::Udp),
                           QHostAddress::LocalHost, sim::freePort());
+    }
     ASSERT_TRUE(comesTrue([&] { return kinds.size() > kFlood; }));
     EXPECT_LT(kinds.indexOf(!isStorm), kFlood / 2);
   }

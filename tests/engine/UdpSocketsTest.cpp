@@ -1,3 +1,4 @@
+#include <gmock/gmock.h>
 #include <sys/socket.h>
 
 #include <QCoreApplication>
@@ -30,14 +31,19 @@ struct FirstDatagramVanishes : QObject {
 struct UdpSocketsTest : testing::Test {
   UdpSocketsTest() { EXPECT_TRUE(panel.bind(theirs) && transport.open()); }
 
-  void sendEvent() {
-    const sim::PanelFrame event{.code = sim::PanelFrame::Data, .command = 0x0F, .data = QByteArray(12, 1)};
-    panel.writeDatagram(sim::encode(event, sim::Wire::Udp), own, port);
+  void sendEvent(int copies = 1, int number = 0) {
+    const sim::PanelFrame event{.code = sim::PanelFrame::Data,
+                                .address = number,
+                                .sequence = sequence++,
+                                .command = 0x0F,
+                                .data = QByteArray(12, 1)};
+    while (copies-- > 0) panel.writeDatagram(sim::encode(event, sim::Wire::Udp), own, port);
   }
 
   const QHostAddress own = QHostAddress::LocalHost, theirs{loopback(2)};
   const quint16 port = sim::freePort();
   QUdpSocket panel;
+  quint8 sequence = 0;
   UdpSockets sockets{own};
   UdpTransport transport{{.udp = true}, sockets, theirs.toString(), QString::number(port)};
 };
@@ -84,6 +90,49 @@ TEST_F(UdpSocketsTest, LeaveTheProgramItsTimeInAFlood) {
   EXPECT_TRUE(isFlooding);
   isOver = true;
   flood.join();
+}
+
+// The others need the rest. It has them again as soon as its events are handed over, or thrown away.
+TEST_F(UdpSocketsTest, GiveAPanelFiftyPlacesAtMost) {
+  int events = 0, most = 0, turns = 0;
+  QObject::connect(&transport, &Transport::received, [&] { ++events; });
+  QObject::connect(&sockets, &UdpSockets::turnEnds, [&] {
+    ++turns;
+    most = std::max(most, std::exchange(events, 0));
+  });
+  for (const bool isOpen : {true, false}) {
+    for (int i = 0; i < 200; ++i) sendEvent();
+    sockets.afterAnswers(transport, [] {});  // takes what has arrived
+    if (!isOpen) transport.close();
+    ASSERT_TRUE(comesTrue([&, before = turns] { return turns >= before + 2; }));
+    EXPECT_THAT(most, testing::AllOf(testing::Gt(0), testing::Le(50)));
+  }
+  ASSERT_TRUE(transport.open());
+  most = 0;
+  sendEvent();
+  EXPECT_TRUE(comesTrue([&] { return most > 0; }));
+}
+
+// Whoever floods can do so under the numbers of many panels.
+TEST_F(UdpSocketsTest, LeaveRoomForOtherAddresses) {
+  int events = 0;
+  QObject::connect(&transport, &Transport::received, [&] { ++events; });
+  for (int number = 1; number <= 200; ++number) {
+    for (int i = 0; i < 20; ++i) sendEvent(1, number);
+    sockets.afterAnswers(transport, [] {});  // takes what has arrived
+  }
+  ASSERT_TRUE(comesTrue([&, before = 0]() mutable { return events > 0 && std::exchange(before, events) == events; }));
+  EXPECT_EQ(events, 2000);
+}
+
+// As by a loop in the network.
+TEST_F(UdpSocketsTest, HearTheNextEventOfAPanelWhoseLastOneIsCopiedWithoutEnd) {
+  int last = -1;
+  QObject::connect(&transport, &Transport::received, [&](const PanelFrame& frame) { last = *frame.sequence; });
+  sendEvent(200);
+  sendEvent();
+  sockets.afterAnswers(transport, [] {});  // takes what has arrived
+  EXPECT_TRUE(comesTrue([&] { return last == 1; }));
 }
 
 // On a distant server an event takes longer than a turn, and a commit for each would double that.

@@ -12,6 +12,8 @@ constexpr std::chrono::milliseconds kTurnOfReading{20};
 constexpr int kEventsGetMore = 3;  // times as long
 constexpr int kLeastAtOnce = 5;    // events: on a distant server a commit for each would take longer than they do
 constexpr size_t kMostWaiting = 10'000;
+constexpr int kMostOfOnePanel = 50;       // events
+constexpr int kMostOfOneAddress = 2'000;  // events, one of each panel at least
 constexpr size_t kLongestDatagram = 65'535;
 constexpr int kSocketHolds = 4 << 20;  // bytes, as far as the computer grants them
 
@@ -76,7 +78,8 @@ void UdpSockets::read(quint16 port) {
     for (UdpTransport* transport : transports_.values({port, sender}))
       if (const auto frame = transport->frameIn({datagram.data(), size})) {
         auto& waiting = isEvent(*frame) ? events_ : answers_;
-        if (waiting.size() < kMostWaiting) waiting.push_back({transport, *frame});  // what doesn't fit comes again
+        const bool hasRoom = waiting.size() < kMostWaiting && (!isEvent(*frame) || transport->takePlace(*frame));
+        if (hasRoom) waiting.push_back({transport, *frame});  // what doesn't fit comes again
       }
   }
   deliverSoon();
@@ -107,6 +110,7 @@ void UdpSockets::deliverSome(std::deque<Arrived>& waiting, std::chrono::millisec
   for (int count = 0; !waiting.empty() && (count < least || !turn.hasExpired()); ++count) {
     const Arrived next = std::move(waiting.front());
     waiting.pop_front();
+    if (next.transport) next.transport->leavePlace(next.frame);
     if (!next.transport || !next.transport->isOpen()) continue;  // another system may be current by now
     next.instead ? next.instead() : emit next.transport->received(next.frame);
   }
@@ -131,4 +135,14 @@ std::optional<PanelFrame> UdpTransport::frameIn(QByteArrayView datagram) {
   for (const char byte : datagram)
     if (auto frame = parser_.ReceiveByte(quint8(byte))) return frame;
   return std::nullopt;
+}
+
+// A panel repeats its event until it is confirmed, and a loop in the network does so without end. So what waits already
+// takes no second place, and a panel that floods leaves the others theirs.
+bool UdpTransport::takePlace(const PanelFrame& event) {
+  if (waiting_.contains(event.panel, event.bytes) || waiting_.count(event.panel) >= kMostOfOnePanel ||
+      waiting_.size() >= kMostOfOneAddress)
+    return false;
+  waiting_.insert(event.panel, event.bytes);
+  return true;
 }

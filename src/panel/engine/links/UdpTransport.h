@@ -77,10 +77,15 @@ class UdpTransport : public Transport {
   }
   std::optional<PanelFrame> frameIn(QByteArrayView datagram);  // each datagram is one
 
+  // Among the events that wait to be handed over.
+  bool takePlace(const PanelFrame& event);
+  void leavePlace(const PanelFrame& event) { waiting_.remove(event.panel, event.bytes); }
+
  private:
   UdpSockets& sockets_;
   bool isOpen_ = false;
   QString error_;
+  QMultiHash<int, QByteArray> waiting_;  // the events of each panel
 
  public:
   const QHostAddress address;

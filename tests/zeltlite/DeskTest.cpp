@@ -1,10 +1,13 @@
 #include <gmock/gmock.h>
 
 #include <QMdiSubWindow>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QScrollBar>
 #include <QToolButton>
 
+#include "support/BuiltProgram.h"
+#include "support/Desktop.h"
 #include "support/FindButton.h"
 #include "windows/editor/TZeltForm.h"
 #include "windows/lists/PickList.h"
@@ -245,6 +248,38 @@ TEST_F(DeskTest, KeysGoToTheWindowThatHasTheKeyboardWhateverAlarmsCome) {
   type("Police called");
   item("Logout1").trigger();
   EXPECT_EQ(alarms.response(number), "Police called (GUARD)");  // another may acknowledge the alarm
+}
+
+// Without the keyboard, and what is half written isn't stored yet.
+TEST_F(DeskTest, TheWindowOfAnAlarmComesFromBehindTheHelpAndOtherPrograms) {
+  open();
+  PendingAlarms& alarms = form->site().alarms;
+  form->site().preferences.AlarmRespCheck = true;
+  form->open("TAlarmDlg");
+  const int number = form->site().events.append({{"ALARMDETAILS", "Smoke"}}, true);
+  alarms.refresh();
+  const QWidget* response = form->open("TAlarmRespFrm");
+  ASSERT_TRUE(comesTrue([&] { return response->isActiveWindow(); }));
+  type("The guard ");
+  const QPoint place = response->pos();
+  const QPoint corner = response->geometry().topLeft();
+  const auto isInFront = [&] { return QApplication::topLevelAt(corner) == response; };
+
+  form->showHelp(0);
+  BuiltProgram other;
+  for (const char* caption : {"Morva Help", "Error"}) {
+    if (caption == QString("Error")) other.start("histview");  // which misses its arguments
+    ASSERT_TRUE(comesTrue([&] { return hasKeyboard(caption); })) << caption;
+    RunCaptured("xdotool",
+                {"getactivewindow", "windowmove", QString::number(corner.x() - 60), QString::number(corner.y() - 60)});
+    ASSERT_TRUE(comesTrue([&] { return !isInFront() && !response->isActiveWindow(); })) << caption;
+    form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);
+    alarms.refresh();
+    EXPECT_TRUE(comesTrue([&] { return isInFront() && response->pos() == place; }, 5000)) << caption;
+    EXPECT_TRUE(hasKeyboard(caption));
+  }
+  EXPECT_EQ(alarms.response(number), "");
+  EXPECT_EQ(response->findChildren<QPlainTextEdit*>()[1]->toPlainText(), "The guard ");
 }
 
 // The window of an alarm comes without the keyboard.

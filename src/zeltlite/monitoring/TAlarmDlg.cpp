@@ -10,6 +10,14 @@
 #include "zeltlite/maps/MapWindows.h"
 #include "zeltlite/monitoring/TAlarmRespFrm.h"
 
+// Where somebody types: a dialog counts as the window that it lies above.
+static const QWidget* windowInUse() {
+  const QWidget* active = QApplication::activeWindow();
+  while (active && active->windowType() == Qt::Dialog && active->parentWidget())
+    active = active->parentWidget()->window();
+  return active;
+}
+
 TAlarmDlg::TAlarmDlg(Workspace& workspace) : AlarmTable(workspace) {
   setWindowTitle("Alarms");
   resize(614, 253);
@@ -45,7 +53,8 @@ void TAlarmDlg::alarmAdded() {
   workspace_.open("TAlarmDlg", Opening::WithoutKeyboard);
   if (preferences.MaximizeCheck) bringProgramToFront();
   auto* response = qobject_cast<TAlarmRespFrm*>(workspace_.find("TAlarmRespFrm"));
-  if (response && preferences.AlarmRespCheck) response->comeForward();
+  // Another program or the help may cover it.
+  if (response && preferences.AlarmRespCheck && windowInUse() != window()) response->comeForward();
   if (response && !response->makeRoom()) return;
   alarms.setCurrent(alarms.newest());
   if (preferences.ShowMapOnAlarmCheck && alarms.hasMap(alarms.current()))
@@ -54,11 +63,7 @@ void TAlarmDlg::alarmAdded() {
 }
 
 void TAlarmDlg::bringProgramToFront() {
-  // Somebody types there, or in a dialog, which lies above it.
-  const QWidget* active = QApplication::activeWindow();
-  while (active && active->windowType() == Qt::Dialog && active->parentWidget())
-    active = active->parentWidget()->window();
-  if (active == window() && !active->isMinimized()) return;
+  if (windowInUse() == window() && !window()->isMinimized()) return;
   // What is still typed for another program gives no command here, nor becomes the alarm's response.
   window()->setFocus();
   guardOpenQuestion();

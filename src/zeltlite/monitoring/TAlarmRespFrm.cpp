@@ -5,6 +5,7 @@
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QWindow>
 
 #include "core/site/Failures.h"
 #include "core/site/TDataModule1.h"
@@ -12,6 +13,7 @@
 #include "database/TFlushTable.h"
 #include "windows/Workspace.h"
 #include "windows/dialogs/Questions.h"
+#include "windows/program/Box.h"
 #include "windows/widgets/FittedPicture.h"
 #include "windows/widgets/Pictures.h"
 #include "windows/widgets/bound/TMemo_M.h"
@@ -137,12 +139,21 @@ bool TAlarmRespFrm::makeRoom() {
   return true;
 }
 
-// From behind another program, such as the history. On Xfce a window that is only raised gets the keyboard, too.
+// From behind another program or the help. On Xfce a window that is only raised gets the keyboard, too.
 void TAlarmRespFrm::comeForward() {
-  if (QApplication::activeWindow() || response_->document()->isModified()) return;
+  const QRect area = geometry();
+  const auto places = {area.center(), area.topLeft(), area.topRight(), area.bottomLeft(), area.bottomRight()};
+  if (std::ranges::all_of(places, [this](QPoint at) { return QApplication::topLevelAt(at) == this; })) return;
+  const QPoint place = pos();
+  const auto shown = std::exchange(alarm_, {});  // or hiding it would store what is half written
   hide();
+  alarm_ = shown;
+  windowHandle()->setFramePosition(place);
+  setAttribute(Qt::WA_Moved);  // or it would come in the middle again
   setAttribute(Qt::WA_ShowWithoutActivating);
   show();
+  raise();  // KDE leaves it below the window in use
+  keepQuestionInFront();
 }
 
 bool TAlarmRespFrm::event(QEvent* event) {

@@ -202,6 +202,7 @@ QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
     dialog->setParent(this->window(), dialog->windowFlags());
     dialog->setAttribute(Qt::WA_ShowWithoutActivating, opening == Opening::WithoutKeyboard);
     spec.staysOnTop ? dialog->show() : dialog->open();
+    dialog->raise();  // KDE leaves one without the keyboard below the window in use
     keepQuestionInFront();
   } else {
     QMdiSubWindow* frame = addSubWindow(window);

@@ -243,7 +243,7 @@ TEST_F(DeskTest, KeysGoToTheWindowThatHasTheKeyboardWhateverAlarmsCome) {
   EXPECT_EQ(keyboard(), list);
   EXPECT_EQ(alarms.response(number), "");
 
-  response->activateWindow();
+  form->open("TAlarmRespFrm");  // with Enter in the alarm list
   ASSERT_TRUE(comesTrue([&] { return response->isActiveWindow(); }));
   type("Police called");
   item("Logout1").trigger();
@@ -280,6 +280,38 @@ TEST_F(DeskTest, TheWindowOfAnAlarmComesFromBehindTheHelpAndOtherPrograms) {
   }
   EXPECT_EQ(alarms.response(number), "");
   EXPECT_EQ(response->findChildren<QPlainTextEdit*>()[1]->toPlainText(), "The guard ");
+}
+
+// The window has come over a field just before that was clicked.
+TEST_F(DeskTest, WhatIsTypedAfterAClickThatANewAlarmHasCaughtIsNoResponse) {
+  open();
+  form->site().preferences.AlarmRespCheck = true;
+  form->open("TAlarmDlg");
+  QPlainTextEdit* response = nullptr;
+  const auto click = [&](const QWidget* place) {
+    const QPoint at = place->mapToGlobal(place->rect().center());
+    RunCaptured("xdotool", {"mousemove", QString::number(at.x()), QString::number(at.y()), "click", "1"});
+    return comesTrue([&] { return response->window()->isActiveWindow(); });
+  };
+  // Again where a loaded machine has clicked too late.
+  EXPECT_TRUE(comesTrue(
+      [&] {
+        if (QWidget* last = form->find("TAlarmRespFrm")) last->close();
+        if (!comesTrue([&] { return form->isActiveWindow() && !form->find("TAlarmRespFrm"); })) return false;
+        form->site().events.append({{"ALARMDETAILS", "Smoke"}}, true);
+        form->site().alarms.refresh();
+        response = form->find("TAlarmRespFrm")->findChildren<QPlainTextEdit*>()[1];
+        if (!QTest::qWaitForWindowExposed(response->window()) || !click(response)) return false;
+        type("31/12/2026");
+        return response->toPlainText().isEmpty();
+      },
+      20'000));
+
+  const QWidget* instructions = response->window()->findChildren<QPlainTextEdit*>()[0];
+  QTest::qWait(1100);  // until it takes clicks
+  ASSERT_TRUE(click(instructions) && comesTrue([&] { return response->hasFocus(); }));
+  type("Police called");
+  EXPECT_EQ(response->toPlainText(), "Police called");
 }
 
 // The window of an alarm comes without the keyboard.

@@ -157,15 +157,30 @@ void TAlarmRespFrm::comeForward() {
 }
 
 bool TAlarmRespFrm::event(QEvent* event) {
-  if (event->type() == QEvent::WindowActivate) response_->setFocus();
+  if (event->type() == QEvent::WindowActivate) hasJustCome() ? setFocus() : response_->setFocus();
   return QDialog::event(event);
 }
 
-// When it has come by itself, clicks don't count for a moment: they were meant for what it covers.
+// The screen's own window is asked before a click gives the keyboard to what is there.
+bool TAlarmRespFrm::eventFilter(QObject* receiver, QEvent* event) {
+  const bool isClick = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+  if (isClick && hasJustCome()) return true;
+  if (isClick && hasFocus()) response_->setFocus();
+  return QDialog::eventFilter(receiver, event);
+}
+
+// By itself. For a moment it takes neither clicks nor text: they were meant for what it covers.
+bool TAlarmRespFrm::hasJustCome() const {
+  return testAttribute(Qt::WA_ShowWithoutActivating) && !unseen_.hasExpired();
+}
+
 void TAlarmRespFrm::showEvent(QShowEvent* event) {
   QDialog::showEvent(event);  // gives it its place
   if (event->spontaneous()) return;
-  if (testAttribute(Qt::WA_ShowWithoutActivating)) unread_.setRemainingTime(kMoment);
+  if (testAttribute(Qt::WA_ShowWithoutActivating)) {
+    unread_ = unseen_ = QDeadlineTimer(kMoment);
+    windowHandle()->installEventFilter(this);
+  }
   leaveInSight();
 }
 

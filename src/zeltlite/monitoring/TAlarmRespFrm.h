@@ -34,6 +34,8 @@ class TAlarmRespFrm : public QDialog {
   void showCount();
   void showUser(const Row& alarm);
   bool event(QEvent* event) override;
+  bool eventFilter(QObject* window, QEvent* event) override;
+  bool hasJustCome() const;
   void showEvent(QShowEvent* event) override;
   void hideEvent(QHideEvent* event) override;
   void reject() override;
@@ -55,6 +57,7 @@ class TAlarmRespFrm : public QDialog {
   QString known_;          // its response as it was stored
   int newestSeen_ = 0;     // of the alarms that had been told of when this one was shown, and this one
   QDeadlineTimer unread_;  // until somebody can have read it, if it came by itself
+  QDeadlineTimer unseen_;  // until somebody can have seen the window, if it came by itself
 
   QLabel* date_;
   QLabel* details_;

@@ -234,6 +234,7 @@ void ChildWindows::BringFormForward(QWidget* window, Opening opening) {
     if (opening == Opening::WithKeyboard) setActiveSubWindow(child);
     return putInFront(child);
   }
+  frame->setAttribute(Qt::WA_ShowWithoutActivating, opening == Opening::WithoutKeyboard);
   frame->raise();
   if (opening == Opening::WithKeyboard) frame->activateWindow();
 }

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <QPoint>
+#include <QProcess>
+
 #include "machine/programs/RunCaptured.h"
 #include "support/Waiting.h"
 
@@ -25,4 +28,13 @@ inline void pressUntilGone(const QString& caption, const QString& key) {
     RunCaptured("xdotool", {"key", key});
     return comesTrue([&] { return activeWindow() != box || !hasKeyboard(caption); }, 5000);
   })) << caption.toStdString();
+}
+
+// With the mouse itself, so quickly that the clicks follow each other. This program goes on meanwhile.
+inline void clickOnScreen(QPoint place, int times = 1, int button = 1) {
+  QProcess mouse;
+  mouse.start("xdotool", {"mousemove", QString::number(place.x()), QString::number(place.y()), "click", "--repeat",
+                          QString::number(times), "--delay", "60", QString::number(button)});
+  ASSERT_TRUE(comesTrue([&] { return mouse.state() == QProcess::NotRunning; }));
+  QTest::qWait(50);
 }

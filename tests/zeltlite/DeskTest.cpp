@@ -1,9 +1,11 @@
 #include <gmock/gmock.h>
 
 #include <QMdiSubWindow>
+#include <QMenuBar>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QScrollBar>
+#include <QSignalSpy>
 #include <QToolButton>
 
 #include "support/BuiltProgram.h"
@@ -38,6 +40,7 @@ struct DeskTest : ShellFixture {
       return !form->isMaximized() && form->size() == QSize(960, 500);
     }));
   }
+  static QPoint placeOf(const QWidget& widget) { return widget.mapToGlobal(widget.rect().center()); }
   QRect onScreen(const QWidget* widget) const { return {widget->mapTo(form.get(), QPoint()), widget->size()}; }
 };
 
@@ -84,6 +87,66 @@ TEST_F(DeskTest, ASpaceDoesntRepeatTheCommandThatWasClicked) {
   press(Qt::Key_Space);
   QTest::qWait(200);
   EXPECT_TRUE(database->rows("CMDQUE", {1}).empty());
+}
+
+// The first one may have closed a window that lay above a command.
+TEST_F(DeskTest, ClicksThatFollowEachOtherAtOnePlaceAllBelongToTheWindowOfTheFirst) {
+  open();
+  QWidget* control = form->open("TCommand_Area");
+  control->parentWidget()->move(0, 300);  // there is room above for the others
+  auto* arm = findButton(control, "Arm");
+  press(Qt::Key_Return);
+  const QSignalSpy pressed(arm, &QAbstractButton::pressed);
+  const auto button = [](const char* caption) {
+    return [caption](const QWidget& window) { return placeOf(*findButton(&window, caption)); };
+  };
+  const auto titleBar = [](const QWidget& window) { return window.frameGeometry().topRight() + QPoint(-12, 11); };
+  const auto innerTitleBar = [](const QWidget& window) {
+    return window.parentWidget()->mapToGlobal(window.parentWidget()->rect().topRight() + QPoint(-12, 12));
+  };
+  struct Case {
+    const char* closedBy;
+    const char* window;
+    std::function<QPoint(const QWidget&)> place;
+  };
+  const Case cases[] = {{"Ack", "TAlarmRespFrm", button("&Ack")},
+                        {"Cancel", "TAlarmRespFrm", button("&Cancel")},
+                        {"its title bar", "TAlarmRespFrm", titleBar},
+                        {"an editor's title bar", "TE_UserFrm", innerTitleBar}};
+  const int usual = QApplication::doubleClickInterval();
+  for (const Case& each : cases) {
+    form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);
+    form->site().alarms.refresh();
+    QWidget* window = form->open(each.window);
+    QWidget* frame = qobject_cast<QMdiSubWindow*>(window->parentWidget()) ? window->parentWidget() : window;
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(window));
+    ASSERT_TRUE(comesTrue([&] {
+      frame->move(frame->pos() + placeOf(*arm) - each.place(*window));
+      QTest::qWait(100);
+      return each.place(*window) == placeOf(*arm);
+    }));
+    clickOnScreen(form->menuBar()->mapToGlobal(form->menuBar()->rect().bottomRight() - QPoint(9, 9)));  // elsewhere
+    QApplication::setDoubleClickInterval(kPatience);  // however slow this machine is
+    clickOnScreen(placeOf(*arm), 3);
+    QApplication::setDoubleClickInterval(usual);
+    EXPECT_FALSE(form->find(each.window)) << each.closedBy;
+    EXPECT_TRUE(pressed.isEmpty()) << each.closedBy;
+  }
+  QTest::qWait(2 * usual);
+  clickOnScreen(placeOf(*arm));
+  EXPECT_EQ(pressed.size(), 1) << "later it is meant";
+}
+
+TEST_F(DeskTest, MenusStillOpenAndCloseWithQuickClicks) {
+  open();
+  const QRect title = form->menuBar()->actionGeometry(form->menuBar()->actions()[0]);
+  const QPoint place = form->menuBar()->mapToGlobal(title.center());
+  for (const auto& [clicks, isOpen] : {std::pair(1, true), {3, false}}) {
+    clickOnScreen(place, clicks);
+    EXPECT_TRUE(comesTrue([isOpen] { return bool(qApp->activePopupWidget()) == isOpen; }, 5000)) << clicks;
+    if (QWidget* menu = qApp->activePopupWidget()) menu->close();
+    QTest::qWait(2 * QApplication::doubleClickInterval());
+  }
 }
 
 TEST_F(DeskTest, EnterAloneDeletesNothing) {

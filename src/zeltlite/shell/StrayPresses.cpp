@@ -2,13 +2,16 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QCursor>
 #include <QMdiSubWindow>
 #include <QMouseEvent>
 
-// The screen's own window is asked first, and would give the keyboard to what is there.
+// The screen's own window is asked first, and would give the keyboard to what is there. An open menu is sent all
+// clicks, also those beside it; a double click doesn't close it again.
 static QWidget* windowOf(QObject* receiver, const QMouseEvent& click) {
-  auto* widget = receiver->isWindowType() ? QApplication::widgetAt(click.globalPosition().toPoint())
-                                          : qobject_cast<QWidget*>(receiver);
+  const bool isSentToMenu = click.type() == QEvent::MouseButtonPress && QApplication::activePopupWidget();
+  auto* widget = receiver->isWindowType() || isSentToMenu ? QApplication::widgetAt(click.globalPosition().toPoint())
+                                                          : qobject_cast<QWidget*>(receiver);
   while (widget && !widget->isWindow() && !qobject_cast<QMdiSubWindow*>(widget)) widget = widget->parentWidget();
   return widget;
 }
@@ -24,14 +27,13 @@ StrayPresses::StrayPresses(QObject* parent) : QObject(parent) {
 
 bool StrayPresses::eventFilter(QObject* receiver, QEvent* event) {
   switch (event->type()) {
-    case QEvent::MouseButtonPress:
-      // The screen's own window is sent one before each double click, too.
-      if (receiver->isWidgetType()) clicked_ = windowOf(receiver, static_cast<QMouseEvent&>(*event));
+    case QEvent::Close:
+    case QEvent::WindowStateChange:
+      if (const auto* window = qobject_cast<QWidget*>(receiver)) titleBarClicked(*window);
       return false;
-    case QEvent::MouseButtonDblClick: {
-      const QWidget* window = windowOf(receiver, static_cast<QMouseEvent&>(*event));
-      return window && window != clicked_;
-    }
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+      return isStray(receiver, static_cast<QMouseEvent&>(*event));
     case QEvent::KeyRelease:
       released_ = static_cast<QKeyEvent*>(event)->timestamp();
       return false;
@@ -47,4 +49,35 @@ bool StrayPresses::eventFilter(QObject* receiver, QEvent* event) {
     default:
       return false;
   }
+}
+
+bool StrayPresses::isStray(QObject* receiver, const QMouseEvent& click) {
+  QWidget* window = windowOf(receiver, click);
+  const bool isStray = window && window != clicked_ && follows(click);
+  // The screen's own window is sent a press before each double click, too.
+  if (!isStray && !receiver->isWidgetType()) return false;
+  if (!isStray) clicked_ = window;
+  place_ = click.globalPosition();
+  moment_ = click.timestamp();
+  button_ = click.button();
+  closed_ = {};
+  return isStray;
+}
+
+// Qt only marks the second of three clicks.
+bool StrayPresses::follows(const QMouseEvent& click) const {
+  if (click.type() == QEvent::MouseButtonDblClick) return true;
+  const bool isSoon = click.timestamp() - moment_ < quint64(QApplication::doubleClickInterval());
+  const bool isThere = (click.globalPosition() - place_).manhattanLength() < QApplication::startDragDistance();
+  return isThere && click.button() == button_ && (isSoon || !closed_.hasExpired());
+}
+
+// The click itself went to the window manager, which has the window closed or made smaller.
+void StrayPresses::titleBarClicked(const QWidget& window) {
+  const QPoint place = QCursor::pos();
+  if (!window.frameGeometry().contains(place) || window.geometry().contains(place)) return;
+  clicked_ = nullptr;
+  place_ = place;
+  button_ = Qt::LeftButton;
+  closed_.setRemainingTime(QApplication::doubleClickInterval());
 }

@@ -14,10 +14,12 @@
 #include "windows/editor/TZeltForm.h"
 #include "windows/lists/PickList.h"
 #include "windows/lists/RowTable.h"
+#include "windows/program/Box.h"
 #include "windows/widgets/bound/TAreasPanel.h"
 #include "windows/widgets/bound/TVEdit.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/control/ControlKinds.h"
+#include "zeltlite/shell/dialogs/TFailDialog.h"
 
 namespace {
 
@@ -437,6 +439,45 @@ TEST_F(DeskTest, AfterTheLastAlarmTheKeyboardIsWhereItWasBefore) {
   QTest::qSleep(200);  // the database is busy, and the main window already the active one
   ASSERT_TRUE(comesTrue([this] { return form->isActiveWindow() && !form->find("TAlarmDlg"); }));
   EXPECT_TRUE(editor->isAncestorOf(keyboard()));
+}
+
+// In the main window the next space could disarm an area.
+TEST_F(DeskTest, WhoeverClosesAWindowGoesOnInTheOneThatHeCameFrom) {
+  open();
+  const QWidget* control = form->open("TCommand_Area");
+  form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);
+  form->site().alarms.refresh();
+  QWidget* response = form->open("TAlarmRespFrm");
+  const auto goesOn = [response] {
+    QTest::qWait(300);  // the window manager may change its mind
+    return comesTrue([&] { return response->isActiveWindow(); }, 5000);
+  };
+  ASSERT_TRUE(goesOn());
+
+  clickOnScreen(placeOf(*keyboard()), 1, 3);
+  ASSERT_TRUE(qApp->activePopupWidget());
+  QTest::keyClick(qApp->activePopupWidget(), Qt::Key_Escape);
+  QTest::qWait(200);
+  EXPECT_TRUE(goesOn()) << "after a menu";
+
+  form->AddFailedCommand("Arm Area 1");
+  auto* failures = form->findChild<TFailDialog*>();
+  ASSERT_TRUE(QTest::qWaitForWindowExposed(failures));
+  clickOnScreen(placeOf(*findButton(failures, "Ok")));
+  EXPECT_FALSE(failures->isVisible());
+  EXPECT_TRUE(goesOn()) << "after a list that has come by itself";
+
+  form->AddFailedCommand("Arm Area 2");  // nobody comes from there
+  qApp->removeEventFilter(&boxes);
+  showBox(form.get(), QMessageBox::Information, "The backup is done.");
+  ASSERT_TRUE(QTest::qWaitForWindowExposed(qApp->activeModalWidget()));
+  QTest::qWait(300);
+  clickOnScreen(placeOf(*findButton(qApp->activeModalWidget(), "OK")));
+  EXPECT_FALSE(qApp->activeModalWidget());
+  EXPECT_TRUE(goesOn()) << "after a box of the main window";
+
+  response->close();
+  EXPECT_TRUE(control->isAncestorOf(keyboard()));
 }
 
 TEST_F(DeskTest, WhatAnAlarmBringsNeverHidesTheWindowThatSomebodyTypesIn) {

@@ -64,21 +64,64 @@ void showInside(QWidget* frame, Opening opening) {
   frame->setEnabled(true);
 }
 
-// Whoever closes a dialog goes on in the window that it belongs to. A window manager may prefer the one of an alarm
-// that has come meanwhile.
+// Whoever closes a window goes on in the one that he came from. A window manager may prefer another, such as the one of
+// an alarm that has come meanwhile, and gives that the keyboard for an instant.
 class KeyboardReturns : public QObject {
  public:
   explicit KeyboardReturns(QObject* parent) : QObject(parent) { qApp->installEventFilter(this); }
 
  private:
   bool eventFilter(QObject* object, QEvent* event) override {
-    if (event->type() != QEvent::Hide || event->spontaneous()) return false;
-    const auto* dialog = qobject_cast<QDialog*>(object);
-    if (!dialog || !dialog->parentWidget() || dialog->windowHandle() != QGuiApplication::focusWindow()) return false;
-    QWidget* owner = dialog->parentWidget()->window();
-    if (owner->isVisible() && !owner->isMinimized()) bringToFront(owner);
-    return false;
+    switch (event->type()) {
+      case QEvent::ApplicationActivate:
+        comesFromElsewhere();
+        return false;
+      case QEvent::KeyPress:
+      case QEvent::MouseButtonPress:
+        isReturning_ = false;
+        use(QApplication::activeWindow());
+        return false;
+      case QEvent::WindowActivate: {
+        const QWidget* question = QApplication::activeModalWidget();
+        if (!isReturning_ && (!question || question->isActiveWindow())) use(QApplication::activeWindow());
+        return false;
+      }
+      case QEvent::Hide:
+        if (const auto* window = qobject_cast<QWidget*>(object); window && window->isWindow() && !event->spontaneous())
+          leave(*window);
+        return false;
+      default:
+        return false;
+    }
   }
+
+  // Whoever goes on where he was, or answers a question first, still comes from the window before.
+  void comesFromElsewhere() {
+    const bool goesOn = !used_.isEmpty() && used_.last() && hasKeyboard(*used_.last());
+    if (!goesOn && !isReturning_ && !QApplication::activeModalWidget()) used_.clear();
+  }
+
+  void use(QWidget* window) {
+    if (!window || window->isHidden()) return;
+    used_.removeAll(window);
+    used_ += window;
+  }
+
+  // A menu has the keyboard without taking it from its window.
+  void leave(const QWidget& closed) {
+    if (!hasKeyboard(closed) || closed.windowType() == Qt::Popup) return;
+    used_.removeIf([&closed](const auto& window) { return !window || window == &closed || window->isHidden(); });
+    if (used_.isEmpty() || used_.last()->isMinimized()) return;
+    isReturning_ = true;
+    bringToFront(used_.last());
+  }
+
+  static bool hasKeyboard(const QWidget& window) {
+    return window.windowHandle() && window.windowHandle() == QGuiApplication::focusWindow();
+  }
+
+  QList<QPointer<QWidget>> used_;  // in the order of use
+  bool isReturning_ = false;       // until something is pressed
 };
 
 // Qt only raises the window that becomes the active one. But that may lie below the alarm list, which has come by

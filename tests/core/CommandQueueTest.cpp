@@ -218,8 +218,8 @@ TEST_F(CommandQueueTest, ClearingTheOrdinaryOnesAfterAStartWithAHigherThresholdL
   started.session.NonTimedCommandThreshold = 750'000;
   started.queue.clear(1, CommandQueue::Which::Ordinary);
   started.queue.finishClearing();
-  EXPECT_EQ(started.queue.count(1), 1);
-  EXPECT_EQ(started.queue.timedCount(1) + started.queue.count(1), 1);
+  EXPECT_EQ(started.queue.count(1), 0);
+  EXPECT_EQ(started.queue.timedCount(1), 1);
 }
 
 struct Saves {
@@ -332,6 +332,46 @@ TEST_F(CommandQueueTest, ATimedCommandStillWaitsAfterAStartWithAHigherThreshold)
     EXPECT_EQ(database->find("USERCMDS", {1, 3, user})->integer("START_CMD_ID"), due->id);
     started.queue.remove(1, due->id);
   }
+}
+
+// As the ends of users while an upload waits for a panel on a modem.
+TEST_F(CommandQueueTest, WithAHigherThresholdATimedCommandIsNoOrdinaryOneBehindAnUploadThatWaits) {
+  const QDateTime now = QDateTime::currentDateTime();
+  for (const int panel : {3, 4}) database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"MODE", 1}});
+  queue.AddCommands({{.request = RequestType::UploadComplete, .record = RecordType::User, .panel = 3},
+                     {.request = RequestType::Upload, .record = RecordType::User, .panel = 4}});
+  int id = 0;
+  for (const int user : {4, 5}) {
+    const Command end{
+        .request = RequestType::DownloadUserExpiry, .record = RecordType::User, .panel = 3, .first = user};
+    id = queue.AddTimedCommand(end, now.addDays(90));
+    database->insert("USERCMDS", {{"SYSTEMNO", 1}, {"DROVANO", 3}, {"DEVICENO", user}, {"END_CMD_ID", id}});
+  }
+
+  TDataModule1 started{*database, shell};
+  started.session.NonTimedCommandThreshold = 750'000;
+  EXPECT_FALSE(started.queue.next(1, {3}, now));
+  EXPECT_EQ(started.queue.count(1), 2);
+  EXPECT_EQ(started.queue.timedCount(1), 2);
+  started.queue.giveUp(1, id);
+  EXPECT_EQ(database->rows("USERCMDS", {1}).size(), 1);
+  started.queue.clear(1, CommandQueue::Which::Timed);
+  started.queue.finishClearing();
+  EXPECT_EQ(started.queue.timedCount(1), 0);
+  EXPECT_EQ(started.queue.count(1), 2);
+}
+
+TEST_F(CommandQueueTest, WhatAWorkplaceWithAHigherThresholdQueuesReachesThePanel) {
+  addPanels({3});
+  const QDateTime now = QDateTime::currentDateTime();
+  queue.AddCommands(std::vector<Command>(20, {.panel = 4}));
+  queue.AddTimedCommand({.request = RequestType::ActivateUser, .panel = 3}, now.addDays(1));
+  TDataModule1 other{*database, shell};
+  other.session.NonTimedCommandThreshold = 750'000;
+  other.queue.AddCommand({.panel = 3, .first = 7});
+  const auto next = queue.next(1, {3}, now);
+  ASSERT_TRUE(next);
+  EXPECT_EQ(next->first, 7);
 }
 
 // Whether the panels' computer or another workplace is the first that goes by it.

@@ -410,6 +410,20 @@ TEST_F(NetworkFaults, AnUploadFromASilentPanelIsGivenUpAsAWhole) {
   EXPECT_TRUE(database->exists("TIMEZONE", {1, 3, 1}));
 }
 
+// As after a start with a higher threshold.
+TEST_F(NetworkFaults, AnEndToComeOutlastsTheSilenceOfItsPanelWhateverItsId) {
+  start();
+  panel.vanish();
+  storeUser(site, {7, {{"GROUPS", QByteArray(12, 0)}, {"END_DATE", QDate::currentDate().addDays(60)}}});
+  site.queue.AddCommand({.record = RecordType::Input, .panel = 3, .first = 1, .last = 1});
+  site.session.NonTimedCommandThreshold = 750'000;
+  ASSERT_TRUE(comesTrue([&] { return !failed().filter("Upload Input").isEmpty(); }));
+  const int timeOuts = communications.SaveState().front().timeOuts;
+  ASSERT_TRUE(comesTrue([&] { return communications.SaveState().front().timeOuts > timeOuts + 5; }));
+  EXPECT_EQ(site.queue.timedCount(1), 1);
+  EXPECT_THAT(failed().filter("Expir"), IsEmpty());
+}
+
 // The upload has waited since before, as behind a modem or while Morva was closed.
 TEST_F(NetworkFaults, AnEmptyPanelInTheOldOnesPlaceTakesNothingAway) {
   for (const int area : {1, 2}) database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", area}});

@@ -124,10 +124,10 @@ QString controlsOf(int panel) {
 // then, get higher ones.
 void keepTimedAbove(TMyDatabase& database, int system, int threshold, int highest) {
   const QString below = R"( WHERE "SYSTEMNO" = ? AND "COMMANDID" <= ? AND "SENDDATETIME" IS NOT NULL)";
-  Transaction transaction(database);
   const Row lowest =
       database.select("CMDQUE", R"(SELECT MIN("COMMANDID") AS "COMMANDID" FROM "CMDQUE")" + below, {system, threshold})
           .front();
+  if (lowest.isNothing("COMMANDID")) return;
   const int further = std::max(threshold, highest) + 1 - lowest.integer("COMMANDID");
   database.execute("CMDQUE", R"(UPDATE "CMDQUE" SET "COMMANDID" = "COMMANDID" + ?)" + below,
                    {further, system, threshold});
@@ -135,7 +135,6 @@ void keepTimedAbove(TMyDatabase& database, int system, int threshold, int highes
     database.execute("USERCMDS",
                      QString(R"(UPDATE "USERCMDS" SET "%1" = "%1" + ? WHERE "SYSTEMNO" = ? AND "%1" <= ?)").arg(field),
                      {further, system, threshold});
-  transaction.commit();
 }
 
 constexpr auto kMoveOnServer = R"(EXECUTE BLOCK ("SYSTEM" INTEGER = ?, "FIRST_ID" INTEGER = ?, "LAST_ID" INTEGER = ?,
@@ -163,6 +162,12 @@ void moveDown(TMyDatabase& database, int system, const Rows& commands, int free)
                      {free + int(i), system, idAt(i)});
 }
 
+// What has a time is a timed command, whatever its id.
+const QString kIsOrdinary = R"("SENDDATETIME" IS NULL AND "COMMANDID" <= ?)";
+
+// Without it a server looks for a panel's ordinary commands among those of all panels.
+const QString kInOrderOfPanel = R"( ORDER BY "SYSTEMNO", "DROVANO", "COMMANDID")";
+
 // A panel out of use isn't told at all.
 const QString kIsDue = R"("SENDDATETIME" <= ? AND EXISTS (SELECT 1 FROM "DROVA" WHERE
     "DROVA"."SYSTEMNO" = "CMDQUE"."SYSTEMNO" AND "DROVANTEERNO" = "DROVANO" AND "MODE" > 0))";
@@ -174,7 +179,7 @@ Rows firstToSend(TMyDatabase& database, const Session& session) {
     const QString commands = R"(SELECT "DESCRIPTION", "DROVANO" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND )";
     return database.select("CMDQUE", database.limited(commands + which, 1), {session.GlobalSystemNo, limit});
   };
-  const Rows ordinary = first(R"("COMMANDID" <= ? ORDER BY "SYSTEMNO", "COMMANDID")", session.NonTimedCommandThreshold);
+  const Rows ordinary = first(kIsOrdinary + R"( ORDER BY "SYSTEMNO", "COMMANDID")", session.NonTimedCommandThreshold);
   if (!ordinary.empty()) return ordinary;
   return first(kIsDue + R"( ORDER BY "SYSTEMNO", "SENDDATETIME")", QDateTime::currentDateTime());
 }
@@ -265,6 +270,12 @@ std::optional<int> CommandQueue::NextCommandId(const Command& command, int howMa
   const auto [first, last] = idRange(command, session_.NonTimedCommandThreshold);
   const auto next = [&] { return std::max(first, highestId(session_.GlobalSystemNo, first, last) + 1); };
   int id = next();
+  // A workplace with a lower threshold would take what comes behind its timed commands for such, and never send it.
+  if (const auto highest = first == kFirstOther ? find(session_.GlobalSystemNo, id - 1) : std::nullopt;
+      highest && highest->due.isValid()) {
+    raiseTimed(session_.GlobalSystemNo);
+    id = next();
+  }
   if (id > last - howMany + 1 && closeGaps(first, last, howMany)) id = next();
   return id > last - howMany + 1 ? std::nullopt : std::optional(id);
 }
@@ -318,7 +329,9 @@ bool CommandQueue::makeRoom() {
 
 void CommandQueue::raiseTimed(int system) {
   const int threshold = session_.NonTimedCommandThreshold;
+  Transaction transaction(database_);  // before it another workplace's last ones may be unseen
   keepTimedAbove(database_, system, threshold, highestId(system, threshold + 1, INT_MAX));
+  transaction.commit();
   forget();
 }
 
@@ -538,12 +551,11 @@ bool CommandQueue::isUploadWaiting(int system, RecordType type, int panel) const
 }
 
 int CommandQueue::count(int system, int panel, int atMost) const {
-  return countOf(system, R"("COMMANDID" <= ?)", session_.NonTimedCommandThreshold, atMost, panel);
+  return countOf(system, kIsOrdinary, session_.NonTimedCommandThreshold, atMost, panel);
 }
 
 int CommandQueue::timedCount(int system) const {
-  return countOf(system, R"("SENDDATETIME" IS NOT NULL AND "COMMANDID" > ?)", session_.NonTimedCommandThreshold,
-                 kMostCounted + 1);
+  return countOf(system, R"("SENDDATETIME" >= ?)", QDate(1900, 1, 1).startOfDay(), kMostCounted + 1);
 }
 
 int CommandQueue::dueCount(int system, int panel) const {
@@ -552,7 +564,7 @@ int CommandQueue::dueCount(int system, int panel) const {
 
 int CommandQueue::countOf(int system, const QString& which, const QVariant& limit, int atMost, int panel) const {
   const QString commands = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND )" + which +
-                           (panel == 0 ? QString() : QString(R"( AND "DROVANO" = %1)").arg(panel));
+                           (panel == 0 ? QString() : QString(R"( AND "DROVANO" = %1)").arg(panel) + kInOrderOfPanel);
   return database_
       .select("CMDQUE", R"(SELECT COUNT(*) AS "HOWMANY" FROM ()" + database_.limited(commands, atMost) + R"() "C")",
               {system, limit})
@@ -562,8 +574,8 @@ int CommandQueue::countOf(int system, const QString& which, const QVariant& limi
 
 // Past a completion that has to wait: what is to be sent comes first, then other completions.
 std::optional<QueuedCommand> CommandQueue::firstThatNeedNotWait(int system, int panel) {
-  const QString select = R"(SELECT * FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "COMMANDID" <= ?
-                            AND "REQTYPE" %1 ? ORDER BY "COMMANDID")";
+  const QString select = R"(SELECT * FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND )" + kIsOrdinary +
+                         R"( AND "REQTYPE" %1 ?)" + kInOrderOfPanel;
   const QVariantList values{system, panel, session_.NonTimedCommandThreshold, int(RequestType::UploadComplete)};
   const Rows toSend = database_.select("CMDQUE", database_.limited(select.arg("<>"), 1), values);
   if (!toSend.empty()) return queued(toSend.front());
@@ -663,7 +675,7 @@ void CommandQueue::end(int system, int id, bool isDone) {
 }
 
 void CommandQueue::forgetUserCommand(const QueuedCommand& command) {
-  if (command.id <= session_.NonTimedCommandThreshold) return;
+  if (!command.due.isValid()) return;
   const QVariantList user{command.system, command.panel, command.first};
   for (const char* field : {"START_CMD_ID", "END_CMD_ID"})
     database_.execute("USERCMDS",
@@ -738,6 +750,7 @@ void CommandQueue::removeDue(int system, int otherSystem, const QDateTime& after
 
 void CommandQueue::clear(int system, Which which) {
   emit clearingBegins(which);
+  if (which != Which::Ordinary) raiseTimed(system);  // those below the threshold are meant, too
   const int threshold = session_.NonTimedCommandThreshold;
   std::vector<IdRange> ranges;
   if (which != Which::Timed) ranges = {kUrgent, kControl, kStatus, {kFirstOther, threshold}};

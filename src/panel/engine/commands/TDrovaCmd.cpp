@@ -108,7 +108,7 @@ std::optional<QueuedCommand> firstBehind(TDataModule1& site, const QueuedCommand
   QStringList programming{QString::number(int(RequestType::UploadComplete))};
   for (const RequestType request : kProgramming) programming += QString::number(int(request));
   const QString behind = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
-                            AND "COMMANDID" <= ? AND "REQTYPE" NOT IN (%1)
+                            AND "COMMANDID" <= ? AND "SENDDATETIME" IS NULL AND "REQTYPE" NOT IN (%1)
                             ORDER BY "SYSTEMNO", "DROVANO", "COMMANDID")";
   const Rows found = site.database.select("CMDQUE", site.database.limited(behind.arg(programming.join(", ")), 1),
                                           {waiting.system, waiting.panel, site.session.NonTimedCommandThreshold});

@@ -461,6 +461,12 @@ TEST_F(NetworkFaults, APanelMakesNobodyVoidThatHasOnlyWhoIsSavedOrSentDuringItsU
   panel.comeBack();
   ASSERT_TRUE(isSettled(3));
   for (const int user : {5, 7}) EXPECT_EQ(database->find("USERS", {1, user})->text("STATUS"), "1") << user;
+
+  stop(communications);
+  storeUser(site, {7, {{"LAST_NAME", "Brown"}}});
+  users.UploadAll(3);
+  start();
+  for (const int user : {5, 7}) EXPECT_EQ(database->find("USERS", {1, user})->text("STATUS"), "1") << user;
 }
 
 // His change had waited since before, and is sent first.

@@ -237,13 +237,13 @@ std::optional<Exchange> TDrovaCmd::build(const QueuedCommand& command, TDrova& p
     engine_.site.queue.remove(command.system, command.id);
   else if (!isFree)
     exchange.command->sends = engine_.site.queue.countSend(command);
-  if (waitsForPanel(command))
-    takeOutOfUpload(engine_.site.database, command);  // which may have begun since the last try
   if (command.sends == 0) {
     if (panel.withoutData == command.id) panel.withoutData = 0;  // that was said to an earlier row of this id
     records_.change(request.changes);
-    engine_.site.queue.AddCommands(request.followUps);  // last, since ids may change
   }
+  // At each try, since an upload may have begun meanwhile; and behind the changes, which would confirm the record.
+  if (waitsForPanel(command)) takeOutOfUpload(engine_.site.database, command);
+  if (command.sends == 0) engine_.site.queue.AddCommands(request.followUps);  // last, since ids may change
   transaction.commit();
 
   panel.sending = {.command = command.id};

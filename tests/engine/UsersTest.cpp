@@ -340,7 +340,8 @@ TEST_P(UsersInPanels, AnUploadVoidsOnlyThoseWhomNoPanelLetsIn) {
   Transaction transaction(*database);
   for (int user = kFirst; user <= kLast; ++user)
     database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", user}, {"STATUS", user == kLost ? "3" : "1"}});
-  database->update("USERS", {1, kOfOtherPanel}, {{"GROUPS", groups.bytes()}});
+  database->update("USERS", {1, kOfOtherPanel},
+                   {{"GROUPS", groups.bytes()}, {"FIRST_NAME", "Ann"}, {"LAST_NAME", "Miller"}});
   transaction.commit();
   const auto statuses = [&] {
     QString all;
@@ -351,9 +352,13 @@ TEST_P(UsersInPanels, AnUploadVoidsOnlyThoseWhomNoPanelLetsIn) {
   TCommand(site, RecordType::User).UploadAll(kNewer);
   save({kSaved, {{"PHONE", "12"}}});
   EXPECT_EQ(statuses(), "23112");
+  const auto told = [&] { return shell.said.filter("Void").join('\n').toStdString(); };
+  EXPECT_THAT(told(), testing::HasSubstr(": 101, 105, 106, 107, 108, 109, 110, 111, 112, 113 and 2087 more."));
   TCommand(site, RecordType::User).UploadAll(0);
   carryOut();
   EXPECT_EQ(statuses(), "23212");
+  EXPECT_THAT(told(), testing::HasSubstr(": 103 (Ann Miller)."));
+  EXPECT_EQ(shell.said.filter("Void").size(), 2) << "one line for each upload";
 }
 
 // The panels have no room for the first command of a transfer, so that it stands until they are told to go on.

@@ -23,6 +23,7 @@ struct Upload {
   int lastUser = 0;         // that has been looked at
   bool hasUsers = false;    // from any panel
   QList<int> silentPanels;  // they weren't asked, or know nobody, as after they were added or replaced
+  QList<int> madeVoid;      // users
 };
 
 Upload::Upload(TMyDatabase& database, int system) {
@@ -59,8 +60,9 @@ bool voidNextUsers(TMyDatabase& database, int system, Upload& upload) {
                                      {system, upload.lastUser});
   for (const Row& user : users) {
     upload.lastUser = user.integer("DEVICENO");
-    if (isGone(user, upload))
-      database.update("USERS", {system, upload.lastUser}, {{"STATUS", statusText(UserStatus::Void)}});
+    if (!isGone(user, upload)) continue;
+    database.update("USERS", {system, upload.lastUser}, {{"STATUS", statusText(UserStatus::Void)}});
+    upload.madeVoid += upload.lastUser;
   }
   return int(users.size()) == kUsersOfPiece;
 }
@@ -74,15 +76,16 @@ bool voidUsersOfStep(TMyDatabase& database, int system, Upload& upload) {
 
 }  // namespace
 
-void completeUserUpload(TDataModule1& site, const QueuedCommand& completion) {
+QList<int> completeUserUpload(TDataModule1& site, const QueuedCommand& completion) {
   Transaction transaction(site.database);
   const int id = site.queue.idNow(completion);
-  if (id == 0) return;  // another workplace may just have marked all users for an upload of its own
+  if (id == 0) return {};  // another workplace may just have marked all users for an upload of its own
   Upload upload(site.database, completion.system);
   site.queue.remove(completion.system, id);
   if (completion.data == kGivenUpUpload) {
     transaction.commit();
-    return renewLostTimedCommands(site);
+    renewLostTimedCommands(site);
+    return {};
   }
   bool goesOn = upload.hasUsers && voidUsersOfStep(site.database, completion.system, upload);
   if (goesOn) {
@@ -92,7 +95,9 @@ void completeUserUpload(TDataModule1& site, const QueuedCommand& completion) {
   }
   if (!goesOn) site.queue.removeUserCompletions(completion.system);
   transaction.commit();
-  if (goesOn) return;
-  renewLostTimedCommands(site);
-  site.refresh.Send();
+  if (!goesOn) {
+    renewLostTimedCommands(site);
+    site.refresh.Send();
+  }
+  return upload.madeVoid;
 }

@@ -27,6 +27,7 @@ constexpr int kManySends = 8;    // of programming, by modem or USB: calls break
 constexpr int kSendsAtOnce = 2;  // then a refused command waits before it is sent again
 constexpr int kDoneInOneStep = 16;
 constexpr int kNamesTold = 100;
+constexpr int kVoidUsersTold = 10;
 constexpr std::chrono::milliseconds kLongestTurn{10};
 constexpr int kFailedLineLength = 255;
 const QString kUnanswered = "Max Retries all failed";
@@ -166,7 +167,8 @@ std::optional<Exchange> TDrovaCmd::NextCommand(std::vector<int> panels, const QD
       queue.remove(*command);
     } else if (command->record == RecordType::User && command->request == RequestType::UploadComplete) {
       log(*command).hasNothingToSend(*command);
-      completeUserUpload(engine_.site, *command);
+      madeVoid_ += completeUserUpload(engine_.site, *command);
+      if (panelsAskedForUsers(engine_.site.database, engine_.system).isEmpty()) tellMadeVoid();
       return std::nullopt;  // that was work enough for one step
     } else if (command->request == RequestType::UploadComplete && command->data == kGivenUpUpload) {
       log(*command).hasNothingToSend(*command);
@@ -429,6 +431,19 @@ void TDrovaCmd::tellOtherNames(int panel, const QStringList& names, bool isLast)
                all.mid(0, kNamesTold).join(", ") + (all.size() > kNamesTold ? " and others" : "")));
 }
 
+// Of one that was put in another's place, and has been sent only some of its users, nobody but the operator knows.
+void TDrovaCmd::tellMadeVoid() {
+  if (madeVoid_.isEmpty()) return;
+  QStringList names;
+  for (const int user : madeVoid_.mid(0, kVoidUsersTold)) names += userText(user);
+  const qsizetype others = madeVoid_.size() - names.size();
+  engine_.site.shell.LogToMessageWindow(
+      QString("The upload found these users in no Drovanteer, and made them Void: %1. If a Drovanteer was replaced, "
+              "save them as Active to let them in again.")
+          .arg(names.join(", ") + (others > 0 ? QString(" and %1 more").arg(others) : "")));
+  madeVoid_.clear();
+}
+
 // The timed commands of uploaded users. New dates are told to the other panels when all users are uploaded.
 void TDrovaCmd::addStartsAndEnds(int panel, const std::vector<RecordChange>& uploaded) {
   QList<int> users;
@@ -530,9 +545,13 @@ QString TDrovaCmd::noAnswer(int panel) const {
 }
 
 QString TDrovaCmd::sentLater(const Command& command) const {
-  const Row user = engine_.site.database.find("USERS", {engine_.system, command.first}).value_or(Row());
-  return noAnswer(command.panel) + QString(", will be sent later. Until then user %1 keeps the old access there")
-                                       .arg(QString::number(command.first) + DeviceTexts::inBrackets(fullNameOf(user)));
+  return noAnswer(command.panel) +
+         QString(", will be sent later. Until then user %1 keeps the old access there").arg(userText(command.first));
+}
+
+QString TDrovaCmd::userText(int user) const {
+  const Row stored = engine_.site.database.find("USERS", {engine_.system, user}).value_or(Row());
+  return QString::number(user) + DeviceTexts::inBrackets(fullNameOf(stored));
 }
 
 // With the device's name: it may still be as it was.

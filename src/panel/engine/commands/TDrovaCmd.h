@@ -52,6 +52,7 @@ class TDrovaCmd {
   void tellWrongClocks();
   void carryOut(const QueuedCommand& command, CodecOutcome& outcome, int next);
   void tellOtherNames(int panel, const QStringList& names, bool isLast);
+  void tellMadeVoid();
   void addStartsAndEnds(int panel, const std::vector<RecordChange>& uploaded);
 
   void giveUp(const QueuedCommand& command, const QString& why);
@@ -61,6 +62,7 @@ class TDrovaCmd {
   bool giveUpOrder(const TDrova& panel);  // false: there is none
   void tellWaiting(TDrova& panel);
   QString noAnswer(int panel) const;
+  QString userText(int user) const;
   QString sentLater(const Command& command) const;  // the change of a user
   QString unanswered(const QueuedCommand& command) const;
   void addFailedCommand(const QueuedCommand& command, const QString& why);
@@ -69,5 +71,6 @@ class TDrovaCmd {
   StoredRecords records_;
   QSet<QString> toldStations_;
   QHash<int, QStringList> otherNames_;        // of users, by panel
+  QList<int> madeVoid_;                       // users, by the upload that is being completed
   std::set<int> wrongClocks_, untoldClocks_;  // panels
 };

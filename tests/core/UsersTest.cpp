@@ -87,6 +87,17 @@ struct UsersTest : testing::Test {
         commands += row.text("DROVANO") + '.' + row.text("DEVSTRTNO") + ' ' + row.text("DESCRIPTION").trimmed();
     return commands;
   }
+
+  // The panels and users whose starts and ends a system queues when it becomes the current one.
+  QStringList termsQueuedBy(int system) {
+    site.session.GlobalSystemNo = system;
+    renewLostTimedCommands(site);
+    EXPECT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database, system); }));
+    QStringList terms;
+    for (const Row& timed : database->rows("USERCMDS", {system}))
+      terms += timed.text("DROVANO") + '.' + timed.text("DEVICENO");
+    return terms;
+  }
 };
 
 TEST_F(UsersTest, ASaveMakesCardsJournalAndDownloads) {
@@ -370,13 +381,7 @@ TEST_F(UsersTest, TheUsersOfACopiedSystemExpireOnceItIsTheCurrentOne) {
                      {.target = {2}, .asOf = today.addDays(-10).startOfDay()});
   };
   ASSERT_TRUE(runJob(database.alias(), copy).succeeded());
-  site.session.GlobalSystemNo = 2;
-  renewLostTimedCommands(site);
-  ASSERT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database, 2); }));
-  QStringList expiring;
-  for (const Row& timed : database->rows("USERCMDS", {2}))
-    expiring += timed.text("DROVANO") + '.' + timed.text("DEVICENO");
-  EXPECT_THAT(expiring, ElementsAre("1.6", "1.8", "1.900", "2.8", "2.900")) << "panel 1 was away when 6 ended";
+  EXPECT_THAT(termsQueuedBy(2), ElementsAre("1.6", "1.8", "1.900", "2.8", "2.900")) << "panel 1 was away when 6 ended";
 }
 
 // One system of these panels is active, and another one later.
@@ -390,9 +395,10 @@ struct UsersOfACopy : UsersTest {
   void store(int user, int days) {
     storeUser(site, {user, withDoors({kPlain}).set("END_DATE", QDate::currentDate().addDays(days))});
   }
-  void copy() {
-    const auto copy = [this](LongJob::Worker& worker) {
-      SystemWork::copy(worker, std::make_unique<SnapshotSource>(database.alias(), Place{1}), {.target = {2}});
+  void copy(const QDateTime& asOf = QDateTime::currentDateTime()) {
+    const auto copy = [&](LongJob::Worker& worker) {
+      SystemWork::copy(worker, std::make_unique<SnapshotSource>(database.alias(), Place{1}),
+                       {.target = {2}, .asOf = asOf});
     };
     ASSERT_TRUE(runJob(database.alias(), copy).succeeded());
   }
@@ -441,6 +447,32 @@ TEST_F(UsersOfACopy, WhatTheOriginalHasToldThePanelsIsNotToldAgainByACopyThatWas
   ran(1, ago(0));
   activate(2);
   EXPECT_EQ(database->rows("CMDQUE", {2}).size(), 0u);
+}
+
+// Panel 1 was away when 7 ended.
+TEST_F(UsersOfACopy, UnderANumberThatAnEarlierOneHadItStillTellsWhatAPanelLacks) {
+  store(7, -3);
+  site.queue.AddTimedCommand(
+      {.request = RequestType::DownloadUserExpiry, .record = RecordType::User, .panel = kPlain, .first = 7}, ago(4));
+  for (const int earlier : {30, -30}) {  // or with a clock that was ahead
+    ran(1, ago(0));
+    ran(2, ago(earlier));
+    copy();
+    activate(2);
+    EXPECT_THAT(termsQueuedBy(2), ElementsAre("1.7"));
+    for (const char* table : {"ALRMSYS", "CMDQUE", "USERCMDS"})
+      database->execute(table, QString(R"(DELETE FROM "%1" WHERE "SYSTEMNO" = 2)").arg(table));
+    activate(1);
+  }
+}
+
+TEST_F(UsersOfACopy, WhatASystemHasToldIsNotToldAgainWhenItIsImportedInItsOldPlace) {
+  store(7, -10);
+  ran(1, ago(30));
+  ran(2, ago(0));
+  copy(ago(1));
+  activate(2);
+  EXPECT_THAT(termsQueuedBy(2), IsEmpty());
 }
 
 TEST_F(UsersOfACopy, ThatRanInBetweenItHasNotToldAPanelThatWasAway) {

@@ -274,9 +274,13 @@ void Course::copy(CopiedRows& rows, const Tables& tables, const SystemWork::Copy
     unmark();
     SystemWork::checkTarget(database_, place_);
     database_.insert(place_.table(), rows.ownRow());
-    if (!place_.isPanel())
-      markTimedCommandsLost(database_, place_.system,
-                            std::max(copy.asOf, lastRun(database_, place_.system).value_or(copy.asOf)));
+    if (place_.isPanel()) return;
+    // A system of this number that has run since then was the same one, and has told what it told. An earlier one was
+    // another, whose mark means nothing here.
+    const auto run = lastRun(database_, place_.system);
+    const bool goesOn = copy.isOld() && run && *run > copy.asOf;
+    if (!goesOn) marks_.remove(kMarkOfClock, QString::number(place_.system));
+    markTimedCommandsLost(database_, place_.system, goesOn ? *run : copy.asOf);
   });
   runOrErase();
 }

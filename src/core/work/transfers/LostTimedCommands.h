@@ -41,7 +41,8 @@ void noteRestore(TMyDatabase& database);
 bool isJustRestored(TMyDatabase& database);
 void forgetRestore(TMyDatabase& database);
 
-// Of each system: when it last ran, in UTC. Written once an hour and when it stops. It outlasts the system.
+// Of each system: when it last ran, in UTC. Written once an hour and when it stops. It outlasts the system, which may
+// be imported again.
 inline const QString kMarkOfClock = "clock";
 void markRun(TMyDatabase& database, int system);
 std::optional<QDateTime> lastRun(TMyDatabase& database, int system);

@@ -374,6 +374,26 @@ TEST_F(CommandQueueTest, WhatAWorkplaceWithAHigherThresholdQueuesReachesThePanel
   EXPECT_EQ(next->first, 7);
 }
 
+// Somebody is just being asked whether the door is still to be opened.
+TEST_F(CommandQueueTest, AWorkplaceWithAHigherThresholdLetsNoHeldControlGo) {
+  addPanels({3});
+  const QDateTime now = QDateTime::currentDateTime();
+  for (const int others : {0, 20}) {
+    queue.removeAll(1);
+    queue.AddCommands(std::vector<Command>(size_t(others), {.panel = 4}));
+    queue.AddCommand({.request = RequestType::Open, .record = RecordType::Door, .panel = 3, .first = 17});
+    holdControls(site);
+    TDataModule1 other{*database, shell};
+    other.session.NonTimedCommandThreshold = 750'000;
+    other.queue.AddCommand({.panel = 3, .first = 7});
+    TDataModule1 started{*database, shell};
+    const auto next = started.queue.next(1, {3}, now);
+    ASSERT_TRUE(next);
+    EXPECT_EQ(next->first, 7);
+    EXPECT_EQ(heldControls(site).size(), 1);
+  }
+}
+
 // Whether the panels' computer or another workplace is the first that goes by it.
 TEST_F(CommandQueueTest, WithAHigherThresholdALostCardStillGoesAheadAndAnEndRemainsItsUsers) {
   constexpr int kRoom = 100;

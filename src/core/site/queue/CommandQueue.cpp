@@ -120,10 +120,19 @@ QString controlsOf(int panel) {
          (panel == 0 ? QString() : QString(R"( AND "DROVANO" = %1)").arg(panel));
 }
 
-// Timed commands have the ids above the threshold. Those from before it was raised, or of a workplace that runs since
-// then, get higher ones.
+// Timed commands have the ids above the threshold, and so do controls that are held.
+bool belongsAbove(const Row& command) {
+  const bool isHeld =
+      command.integer("COMMANDID") >= kFirstOther && changesState(RequestType(command.integer("REQTYPE")));
+  return isHeld || !command.isNothing("SENDDATETIME");
+}
+
+// Those from before the threshold was raised, or of a workplace that runs since then, get higher ids.
 void keepTimedAbove(TMyDatabase& database, int system, int threshold, int highest) {
-  const QString below = R"( WHERE "SYSTEMNO" = ? AND "COMMANDID" <= ? AND "SENDDATETIME" IS NOT NULL)";
+  const QString below = QString(R"( WHERE "SYSTEMNO" = ? AND "COMMANDID" <= ?
+      AND ("SENDDATETIME" IS NOT NULL OR ("COMMANDID" >= %1 AND "REQTYPE" IN (%2))))")
+                            .arg(kFirstOther)
+                            .arg(controlRequests());
   const Row lowest =
       database.select("CMDQUE", R"(SELECT MIN("COMMANDID") AS "COMMANDID" FROM "CMDQUE")" + below, {system, threshold})
           .front();
@@ -271,8 +280,9 @@ std::optional<int> CommandQueue::NextCommandId(const Command& command, int howMa
   const auto next = [&] { return std::max(first, highestId(session_.GlobalSystemNo, first, last) + 1); };
   int id = next();
   // A workplace with a lower threshold would take what comes behind its timed commands for such, and never send it.
-  if (const auto highest = first == kFirstOther ? find(session_.GlobalSystemNo, id - 1) : std::nullopt;
-      highest && highest->due.isValid()) {
+  if (const auto highest =
+          first == kFirstOther ? database_.find("CMDQUE", {session_.GlobalSystemNo, id - 1}) : std::nullopt;
+      highest && belongsAbove(*highest)) {
     raiseTimed(session_.GlobalSystemNo);
     id = next();
   }
@@ -337,11 +347,11 @@ void CommandQueue::raiseTimed(int system) {
 
 // In the order of sending. Timed ones aren't among them.
 Rows CommandQueue::commandsBetween(int first, int last, int atMost) {
-  const QString commands = R"(SELECT "COMMANDID", "DROVANO", "SENDDATETIME" FROM "CMDQUE" WHERE "SYSTEMNO" = ?
-                              AND "COMMANDID" BETWEEN ? AND ? ORDER BY "SYSTEMNO", "COMMANDID")";
+  const QString commands = R"(SELECT "COMMANDID", "DROVANO", "REQTYPE", "SENDDATETIME" FROM "CMDQUE"
+                              WHERE "SYSTEMNO" = ? AND "COMMANDID" BETWEEN ? AND ? ORDER BY "SYSTEMNO", "COMMANDID")";
   const int system = session_.GlobalSystemNo;
   Rows found = database_.select("CMDQUE", database_.limited(commands, atMost), {system, first, last});
-  if (std::ranges::all_of(found, [](const Row& row) { return row.isNothing("SENDDATETIME"); })) return found;
+  if (std::ranges::none_of(found, belongsAbove)) return found;
   raiseTimed(system);
   return commandsBetween(first, last, atMost);
 }

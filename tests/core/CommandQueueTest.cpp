@@ -309,6 +309,8 @@ TEST_F(CommandQueueTest, ATimedCommandIsDueInTheFirstOfTheTwoHoursOfAutumn) {
   const auto next = queue.next(1, {3}, due);
   ASSERT_TRUE(next);
   EXPECT_EQ(next->due, due);
+  queue.next(1, {3}, due.addSecs(1800));  // the clock has been set back
+  EXPECT_TRUE(queue.next(1, {3}, due.addDays(1)));
 }
 
 TEST_F(CommandQueueTest, ATimedCommandStillWaitsAfterAStartWithAHigherThreshold) {

@@ -616,7 +616,9 @@ std::optional<QueuedCommand> CommandQueue::nextTimed(int system, const std::vect
 }
 
 CommandQueue::PanelsWithDue& CommandQueue::panelsWithDue(int system, const QDateTime& now) {
-  if (due_ && due_->since <= now && !(due_->until.isValid() && due_->until <= now)) return due_->panels;
+  // In autumn the clock is set back, and what was due before isn't for an hour.
+  const bool isSetBack = due_ && onTheWall(now) < onTheWall(due_->since);
+  if (due_ && due_->since <= now && !isSetBack && !(due_->until.isValid() && due_->until <= now)) return due_->panels;
   Due due{.panels = {}, .since = now, .until = {}};
   bool isAnyBelow = false;
   for (const Row& row : database_.select("CMDQUE",

@@ -373,8 +373,7 @@ TEST_F(DeskTest, WhatIsTypedAfterAClickThatANewAlarmHasCaughtIsNoResponse) {
       20'000));
 
   const QWidget* instructions = response->window()->findChildren<QPlainTextEdit*>()[0];
-  QTest::qWait(1100);  // until it takes clicks
-  ASSERT_TRUE(click(instructions) && comesTrue([&] { return response->hasFocus(); }));
+  ASSERT_TRUE(comesTrue([&] { return click(instructions) && response->hasFocus(); })) << "clicking all the time";
   type("Police called");
   EXPECT_EQ(response->toPlainText(), "Police called");
 }
@@ -448,7 +447,7 @@ TEST_F(DeskTest, WhoeverClosesAWindowGoesOnInTheOneThatHeCameFrom) {
   form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);
   form->site().alarms.refresh();
   QWidget* response = form->open("TAlarmRespFrm");
-  const auto goesOn = [response] {
+  const auto goesOn = [&response] {
     QTest::qWait(300);  // the window manager may change its mind
     return comesTrue([&] { return response->isActiveWindow(); }, 5000);
   };
@@ -460,12 +459,15 @@ TEST_F(DeskTest, WhoeverClosesAWindowGoesOnInTheOneThatHeCameFrom) {
   QTest::qWait(200);
   EXPECT_TRUE(goesOn()) << "after a menu";
 
-  form->AddFailedCommand("Arm Area 1");
-  auto* failures = form->findChild<TFailDialog*>();
-  ASSERT_TRUE(QTest::qWaitForWindowExposed(failures));
-  clickOnScreen(placeOf(*findButton(failures, "Ok")));
-  EXPECT_FALSE(failures->isVisible());
-  EXPECT_TRUE(goesOn()) << "after a list that has come by itself";
+  for (const int clicks : {1, 2}) {
+    form->AddFailedCommand("Arm Area 1");
+    auto* failures = form->findChild<TFailDialog*>();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(failures));
+    QTest::qWait(500);  // or the click would belong to the last one
+    clickOnScreen(placeOf(*findButton(failures, "Ok")), clicks);
+    EXPECT_FALSE(failures->isVisible());
+    EXPECT_TRUE(goesOn()) << "after a list that has come by itself, with clicks: " << clicks;
+  }
 
   form->AddFailedCommand("Arm Area 2");  // nobody comes from there
   qApp->removeEventFilter(&boxes);
@@ -477,7 +479,17 @@ TEST_F(DeskTest, WhoeverClosesAWindowGoesOnInTheOneThatHeCameFrom) {
   EXPECT_TRUE(goesOn()) << "after a box of the main window";
 
   response->close();
-  EXPECT_TRUE(control->isAncestorOf(keyboard()));
+  EXPECT_TRUE(comesTrue([&] { return control->isAncestorOf(keyboard()); }, 5000));
+
+  response = form->open("TAlarmRespFrm", Opening::WithoutKeyboard);
+  QTest::qWait(1100);  // until it takes clicks
+  BuiltProgram other;
+  other.start("histview");  // which misses its arguments
+  ASSERT_TRUE(comesTrue([] { return hasKeyboard("Error") && !QApplication::activeWindow(); }));
+  clickOnScreen(response->mapToGlobal(QPoint(20, response->height() - 60)));
+  ASSERT_TRUE(goesOn());
+  response->close();
+  EXPECT_TRUE(comesTrue([] { return hasKeyboard("Error"); }, 5000)) << "after another program";
 }
 
 TEST_F(DeskTest, WhatAnAlarmBringsNeverHidesTheWindowThatSomebodyTypesIn) {

@@ -1,6 +1,7 @@
 #include "zeltlite/shell/ChildWindows.h"
 
 #include <QApplication>
+#include <QDeadlineTimer>
 #include <QDialog>
 #include <QMdiSubWindow>
 #include <QPainter>
@@ -24,6 +25,7 @@ namespace {
 constexpr int kMargin = 5;  // around monitoring windows
 constexpr int kCascadeStep = 24;
 constexpr int kCascadeLength = 8;
+constexpr int kReturning = 1000;  // milliseconds
 
 QWidget* frameOf(QWidget* window) {
   auto* frame = qobject_cast<QMdiSubWindow*>(window->parentWidget());
@@ -70,6 +72,11 @@ class KeyboardReturns : public QObject {
  public:
   explicit KeyboardReturns(QObject* parent) : QObject(parent) { qApp->installEventFilter(this); }
 
+  // After a click that was meant for the closed window, but gave the keyboard to the one below.
+  void returnAgain() {
+    if (!returning_.hasExpired() && !used_.isEmpty() && used_.last()) bringToFront(used_.last());
+  }
+
  private:
   bool eventFilter(QObject* object, QEvent* event) override {
     switch (event->type()) {
@@ -78,12 +85,12 @@ class KeyboardReturns : public QObject {
         return false;
       case QEvent::KeyPress:
       case QEvent::MouseButtonPress:
-        isReturning_ = false;
+        returning_ = {};
         use(QApplication::activeWindow());
         return false;
       case QEvent::WindowActivate: {
         const QWidget* question = QApplication::activeModalWidget();
-        if (!isReturning_ && (!question || question->isActiveWindow())) use(QApplication::activeWindow());
+        if (returning_.hasExpired() && (!question || question->isActiveWindow())) use(QApplication::activeWindow());
         return false;
       }
       case QEvent::Hide:
@@ -98,7 +105,7 @@ class KeyboardReturns : public QObject {
   // Whoever goes on where he was, or answers a question first, still comes from the window before.
   void comesFromElsewhere() {
     const bool goesOn = !used_.isEmpty() && used_.last() && hasKeyboard(*used_.last());
-    if (!goesOn && !isReturning_ && !QApplication::activeModalWidget()) used_.clear();
+    if (!goesOn && returning_.hasExpired() && !QApplication::activeModalWidget()) used_.clear();
   }
 
   void use(QWidget* window) {
@@ -112,7 +119,7 @@ class KeyboardReturns : public QObject {
     if (!hasKeyboard(closed) || closed.windowType() == Qt::Popup) return;
     used_.removeIf([&closed](const auto& window) { return !window || window == &closed || window->isHidden(); });
     if (used_.isEmpty() || used_.last()->isMinimized()) return;
-    isReturning_ = true;
+    returning_.setRemainingTime(kReturning);
     bringToFront(used_.last());
   }
 
@@ -121,7 +128,7 @@ class KeyboardReturns : public QObject {
   }
 
   QList<QPointer<QWidget>> used_;  // in the order of use
-  bool isReturning_ = false;       // until something is pressed
+  QDeadlineTimer returning_;       // runs for a moment, or until something is pressed
 };
 
 // Qt only raises the window that becomes the active one. But that may lie below the alarm list, which has come by
@@ -157,8 +164,8 @@ ChildWindows::ChildWindows(Workspace& workspace, QWidget* parent) : QMdiArea(par
   setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   new AltKeys(this);
   new ClickRaises(this);
-  new KeyboardReturns(this);
-  new StrayPresses(this);
+  auto* keyboard = new KeyboardReturns(this);
+  (new StrayPresses(this))->keptAway = [keyboard] { keyboard->returnAgain(); };
   connect(this, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* frame) {
     if (!frame) return;
     used_.removeAll(frame);

@@ -5,13 +5,22 @@
 #include <QCursor>
 #include <QMdiSubWindow>
 #include <QMouseEvent>
+#include <QWindow>
 
-// The screen's own window is asked first, and would give the keyboard to what is there. An open menu is sent all
-// clicks, also those beside it; a double click doesn't close it again.
+// The screen's own window is asked first, and would give the keyboard to what is there.
+static QWidget* widgetIn(const QWindow& window, QPoint place) {
+  auto* widget = QWidget::find(window.winId());
+  QWidget* inside = widget ? widget->childAt(widget->mapFromGlobal(place)) : nullptr;
+  return inside ? inside : widget;
+}
+
+// An open menu is sent all clicks, also those beside it; a double click doesn't close it again.
 static QWidget* windowOf(QObject* receiver, const QMouseEvent& click) {
+  const QPoint place = click.globalPosition().toPoint();
   const bool isSentToMenu = click.type() == QEvent::MouseButtonPress && QApplication::activePopupWidget();
-  auto* widget = receiver->isWindowType() || isSentToMenu ? QApplication::widgetAt(click.globalPosition().toPoint())
-                                                          : qobject_cast<QWidget*>(receiver);
+  auto* widget = isSentToMenu               ? QApplication::widgetAt(place)
+                 : receiver->isWindowType() ? widgetIn(*static_cast<QWindow*>(receiver), place)
+                                            : qobject_cast<QWidget*>(receiver);
   while (widget && !widget->isWindow() && !qobject_cast<QMdiSubWindow*>(widget)) widget = widget->parentWidget();
   return widget;
 }
@@ -54,13 +63,12 @@ bool StrayPresses::eventFilter(QObject* receiver, QEvent* event) {
 bool StrayPresses::isStray(QObject* receiver, const QMouseEvent& click) {
   QWidget* window = windowOf(receiver, click);
   const bool isStray = window && window != clicked_ && follows(click);
-  // The screen's own window is sent a press before each double click, too.
-  if (!isStray && !receiver->isWidgetType()) return false;
   if (!isStray) clicked_ = window;
   place_ = click.globalPosition();
   moment_ = click.timestamp();
   button_ = click.button();
   closed_ = {};
+  if (isStray && keptAway) keptAway();
   return isStray;
 }
 
@@ -68,7 +76,7 @@ bool StrayPresses::isStray(QObject* receiver, const QMouseEvent& click) {
 bool StrayPresses::follows(const QMouseEvent& click) const {
   if (click.type() == QEvent::MouseButtonDblClick) return true;
   const bool isSoon = click.timestamp() - moment_ < quint64(QApplication::doubleClickInterval());
-  const bool isThere = (click.globalPosition() - place_).manhattanLength() < QApplication::startDragDistance();
+  const bool isThere = (click.globalPosition() - place_).manhattanLength() <= QApplication::startDragDistance();
   return isThere && click.button() == button_ && (isSoon || !closed_.hasExpired());
 }
 

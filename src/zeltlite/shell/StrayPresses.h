@@ -4,6 +4,7 @@
 #include <QObject>
 #include <QPointF>
 #include <QPointer>
+#include <functional>
 
 class QMouseEvent;
 class QWidget;
@@ -14,6 +15,8 @@ class QWidget;
 class StrayPresses : public QObject {
  public:
   explicit StrayPresses(QObject* parent);
+
+  std::function<void()> keptAway;  // is told of each such click
 
  private:
   bool eventFilter(QObject* receiver, QEvent* event) override;

@@ -74,7 +74,8 @@ class KeyboardReturns : public QObject {
 
   // After a click that was meant for the closed window, but gave the keyboard to the one below.
   void returnAgain() {
-    if (!returning_.hasExpired() && !used_.isEmpty() && used_.last()) bringToFront(used_.last());
+    QWidget* next = returning_.hasExpired() || used_.isEmpty() ? nullptr : used_.last().data();
+    if (next && next->isVisible()) bringToFront(next);  // it may have closed meanwhile
   }
 
  private:

@@ -169,7 +169,7 @@ TEST_F(AutoRestoreTest, ASecondStartHandsItToTheOneThatRunsTheSchedules) {
 TEST_F(AutoRestoreTest, AfterALogOffItsWindowOpensFromTheMenuAlone) {
   const auto isThere = [] {
     const QStringList find{"search", "--onlyvisible", "--name", "System Maintenance Utility"};
-    return !RunCaptured("xdotool", find).output.isEmpty();
+    return RunCaptured("xdotool", find).succeeded();
   };
   const auto logOff = [] { return InstanceLock::ask(kKeeperRuns, kForSchedules.toUtf8()); };
   storeAlias(kSingleUserAlias, database.alias());

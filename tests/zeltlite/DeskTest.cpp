@@ -326,7 +326,6 @@ TEST_F(DeskTest, TheWindowOfAnAlarmComesFromBehindTheHelpAndOtherPrograms) {
   const QWidget* response = form->open("TAlarmRespFrm");
   ASSERT_TRUE(comesTrue([&] { return response->isActiveWindow(); }));
   type("The guard ");
-  const QPoint place = response->pos();
   const QPoint corner = response->geometry().topLeft();
   const auto isInFront = [&] { return QApplication::topLevelAt(corner) == response; };
 
@@ -340,7 +339,7 @@ TEST_F(DeskTest, TheWindowOfAnAlarmComesFromBehindTheHelpAndOtherPrograms) {
     ASSERT_TRUE(comesTrue([&] { return !isInFront() && !response->isActiveWindow(); })) << caption;
     form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);
     alarms.refresh();
-    EXPECT_TRUE(comesTrue([&] { return isInFront() && response->pos() == place; }, 5000)) << caption;
+    EXPECT_TRUE(comesTrue([&] { return isInFront() && response->geometry().topLeft() == corner; }, 5000)) << caption;
     EXPECT_TRUE(hasKeyboard(caption));
   }
   EXPECT_EQ(alarms.response(number), "");

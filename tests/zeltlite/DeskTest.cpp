@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <xcb/xcb.h>
 
 #include <QMdiSubWindow>
 #include <QMenuBar>
@@ -7,6 +8,7 @@
 #include <QScrollBar>
 #include <QSignalSpy>
 #include <QToolButton>
+#include <QWindow>
 
 #include "support/BuiltProgram.h"
 #include "support/Desktop.h"
@@ -91,6 +93,27 @@ TEST_F(DeskTest, ASpaceDoesntRepeatTheCommandThatWasClicked) {
   EXPECT_TRUE(database->rows("CMDQUE", {1}).empty());
 }
 
+// As a window manager does on a busy desktop: only when the window's place is known.
+void tellFrameLate(const QWidget& window) {
+  constexpr char kExtents[] = "_NET_FRAME_EXTENTS";
+  xcb_connection_t* server = qApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+  const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&std::free)> extents(
+      xcb_intern_atom_reply(server, xcb_intern_atom(server, false, sizeof kExtents - 1, kExtents), nullptr),
+      &std::free);
+  const auto tell = [&](const QMargins& frame) {
+    const int widths[] = {frame.left(), frame.right(), frame.top(), frame.bottom()};
+    xcb_change_property(server, XCB_PROP_MODE_REPLACE, window.winId(), extents->atom, XCB_ATOM_CARDINAL, 32, 4, widths);
+    xcb_flush(server);
+    ASSERT_TRUE(comesTrue([&] { return window.windowHandle()->frameMargins() == frame; }));
+  };
+  const QMargins frame = window.windowHandle()->frameMargins();
+  tell({});
+  QMoveEvent placed(window.geometry().topLeft(), {});
+  QApplication::sendEvent(window.windowHandle(), &placed);
+  tell(frame);
+  ASSERT_EQ(window.frameGeometry(), window.geometry());
+}
+
 // The first one may have closed a window that lay above a command.
 TEST_F(DeskTest, ClicksThatFollowEachOtherAtOnePlaceAllBelongToTheWindowOfTheFirst) {
   open();
@@ -102,7 +125,9 @@ TEST_F(DeskTest, ClicksThatFollowEachOtherAtOnePlaceAllBelongToTheWindowOfTheFir
   const auto button = [](const char* caption) {
     return [caption](const QWidget& window) { return placeOf(*findButton(&window, caption)); };
   };
-  const auto titleBar = [](const QWidget& window) { return window.frameGeometry().topRight() + QPoint(-12, 11); };
+  const auto titleBar = [](const QWidget& window) {
+    return window.windowHandle()->frameGeometry().topRight() + QPoint(-12, 11);
+  };
   const auto innerTitleBar = [](const QWidget& window) {
     return window.parentWidget()->mapToGlobal(window.parentWidget()->rect().topRight() + QPoint(-12, 12));
   };
@@ -110,10 +135,12 @@ TEST_F(DeskTest, ClicksThatFollowEachOtherAtOnePlaceAllBelongToTheWindowOfTheFir
     const char* closedBy;
     const char* window;
     std::function<QPoint(const QWidget&)> place;
+    bool isFrameToldLate = false;
   };
   const Case cases[] = {{"Ack", "TAlarmRespFrm", button("&Ack")},
                         {"Cancel", "TAlarmRespFrm", button("&Cancel")},
                         {"its title bar", "TAlarmRespFrm", titleBar},
+                        {"its title bar on a busy desktop", "TAlarmRespFrm", titleBar, true},
                         {"an editor's title bar", "TE_UserFrm", innerTitleBar}};
   const int usual = QApplication::doubleClickInterval();
   for (const Case& each : cases) {
@@ -127,6 +154,7 @@ TEST_F(DeskTest, ClicksThatFollowEachOtherAtOnePlaceAllBelongToTheWindowOfTheFir
       QTest::qWait(100);
       return each.place(*window) == placeOf(*arm);
     }));
+    if (each.isFrameToldLate) tellFrameLate(*window);
     clickOnScreen(form->menuBar()->mapToGlobal(form->menuBar()->rect().bottomRight() - QPoint(9, 9)));  // elsewhere
     QApplication::setDoubleClickInterval(kPatience);  // however slow this machine is
     clickOnScreen(placeOf(*arm), 3);
@@ -326,6 +354,7 @@ TEST_F(DeskTest, TheWindowOfAnAlarmComesFromBehindTheHelpAndOtherPrograms) {
   const QWidget* response = form->open("TAlarmRespFrm");
   ASSERT_TRUE(comesTrue([&] { return response->isActiveWindow(); }));
   type("The guard ");
+  tellFrameLate(*response);
   const QPoint corner = response->geometry().topLeft();
   const auto isInFront = [&] { return QApplication::topLevelAt(corner) == response; };
 

@@ -83,7 +83,8 @@ bool StrayPresses::follows(const QMouseEvent& click) const {
 // The click itself went to the window manager, which has the window closed or made smaller.
 void StrayPresses::titleBarClicked(const QWidget& window) {
   const QPoint place = QCursor::pos();
-  if (!window.frameGeometry().contains(place) || window.geometry().contains(place)) return;
+  const QWindow* frame = window.windowHandle();  // on a busy desktop frameGeometry() of a widget can lack the frame
+  if (!frame || !frame->frameGeometry().contains(place) || window.geometry().contains(place)) return;
   clicked_ = nullptr;
   place_ = place;
   button_ = Qt::LeftButton;

@@ -145,7 +145,7 @@ void TAlarmRespFrm::comeForward() {
   const auto places = {area.center(), area.topLeft(), area.topRight(), area.bottomLeft(), area.bottomRight()};
   if (std::ranges::all_of(places, [this](QPoint at) { return QApplication::topLevelAt(at) == this; })) return;
   const QPoint place = windowHandle()->framePosition();  // on a busy desktop pos() can lack the frame
-  const auto shown = std::exchange(alarm_, {});  // or hiding it would store what is half written
+  const auto shown = std::exchange(alarm_, {});          // or hiding it would store what is half written
   hide();
   alarm_ = shown;
   windowHandle()->setFramePosition(place);

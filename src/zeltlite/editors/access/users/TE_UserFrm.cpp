@@ -115,7 +115,6 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   void showDepartments(const QString& chosen);
   void showPin();
   void showWhetherShutOut();
-  void turnStatus(UserStatus status);
   bool letInAgain();
   void showOthersChanges();
 
@@ -343,19 +342,14 @@ void TE_UserFrm::showWhetherShutOut() {
                                        : "");
 }
 
-// Without the operator: it holds for this user alone.
-void TE_UserFrm::turnStatus(UserStatus status) {
-  pages().setValue("STATUS", int(status));
-  isStatusChosen_ = false;
-}
-
 // Another card is meant to let in who was lost, unless the operator has chosen his status. True when it turns to Active
 // only now: then no save goes on before that was seen.
 bool TE_UserFrm::letInAgain() {
   if (isNew() || isStatusChosen_ || statusOf(stored()) != UserStatus::Lost) return false;
   const UserStatus status = hasBeenTaught_ || rows().hasNewCard() ? UserStatus::Active : UserStatus::Lost;
   if (pages().number("STATUS") == int(status)) return false;
-  turnStatus(status);
+  pages().setValue("STATUS", int(status));
+  isStatusChosen_ = false;  // not by the operator: it holds for this user alone
   return status == UserStatus::Active;
 }
 

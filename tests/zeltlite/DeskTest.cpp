@@ -429,9 +429,16 @@ TEST_F(DeskTest, WhoTypesInAnotherProgramWhenAnAlarmComesGivesNoCommand) {
   form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);
   form->site().alarms.refresh();
   ASSERT_TRUE(comesTrue([this] { return form->isActiveWindow(); }));
+  RunCaptured("xdotool", {"key", "Tab", "space", "Tab", "space"});
   type("Dear John,\r");
+  RunCaptured("xdotool", {"key", "Tab", "space", "Tab", "space"});
+  QTest::qWait(50);
+  EXPECT_TRUE(form->hasFocus());
   EXPECT_FALSE(form->find("TAlarmRespFrm")) << "the rest would become the alarm's response";
   EXPECT_TRUE(database->rows("CMDQUE", {1}).empty());
+  press(Qt::Key_Alt);
+  press(Qt::Key_Tab);
+  EXPECT_FALSE(form->hasFocus()) << "who has only the keyboard";
 
   findButton(form->open("TAlarmRespFrm"), "&Ack")->click();
   EXPECT_TRUE(comesTrue([&] { return control->isAncestorOf(keyboard()); }, 5000)) << "where he goes on afterwards";

@@ -60,6 +60,7 @@ constexpr int kMainHelp = 11;
 constexpr int kFirstPassingTextWord = 1000;
 constexpr int kLeastThreshold = 500'000;
 constexpr std::chrono::milliseconds kLookAgain{50};
+constexpr std::chrono::seconds kPause{5};  // in typing
 
 // Also dialogs with work in hand, which would refuse or ask if they were closed.
 void endDialogs() {
@@ -188,6 +189,7 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
   // Queued, since it may ask a question, and the claim must be looked after meanwhile.
   connect(&claim_, &CommunicationsClaim::liveSystemChanged, this, &TMainForm::followSystem, Qt::QueuedConnection);
 
+  connect(qApp, &QGuiApplication::applicationStateChanged, this, [this] { elsewhere_.setRemainingTime(kPause); });
   connect(&login_, &OperatorLogin::loggedOn, this, &TMainForm::loggedOn);
   connect(&login_, &OperatorLogin::cancelled, this, &TMainForm::closed);
   setEnabled(false);  // until somebody has logged in
@@ -271,8 +273,18 @@ bool TMainForm::event(QEvent* event) {
   return true;
 }
 
+// This window has the keyboard itself when an alarm has brought it forward. What is typed then is still meant for
+// another program, until there is a pause or Alt leads to a menu: the space after a Tab would press something.
+bool TMainForm::focusNextPrevChild(bool next) {
+  return !(hasFocus() && !elsewhere_.hasExpired()) && QMainWindow::focusNextPrevChild(next);
+}
+
 // The windows inside have F1 for themselves.
 void TMainForm::keyPressEvent(QKeyEvent* event) {
+  if (event->key() == Qt::Key_Alt)
+    elsewhere_ = {};
+  else if (hasFocus() && elsewhere_ != QDeadlineTimer() && !event->text().isEmpty())
+    elsewhere_.setRemainingTime(kPause);
   event->matches(QKeySequence::HelpContents) ? showHelp(kMainHelp) : QMainWindow::keyPressEvent(event);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDeadlineTimer>
 #include <QMainWindow>
 #include <QPointer>
 #include <QTimer>
@@ -94,6 +95,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
 
  protected:
   bool event(QEvent* event) override;
+  bool focusNextPrevChild(bool next) override;
   void keyPressEvent(QKeyEvent* event) override;
   void closeEvent(QCloseEvent* event) override;
 
@@ -147,8 +149,9 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   // Starting: nobody has logged in yet, and nothing is watched.
   enum class State { Starting, LoggedOn, LoggedOff, Closing } state_ = State::Starting;
   bool isAskingToFollow_ = false;
-  int loopLevel_ = 0;  // while nobody waits for a dialog
-  QTimer Timer2;       // the events of two seconds are shown at once
+  int loopLevel_ = 0;         // while nobody waits for a dialog
+  QTimer Timer2;              // the events of two seconds are shown at once
+  QDeadlineTimer elsewhere_;  // until who types can have looked up from another program
 
   ChildWindows* windows_;
   StatusStrip* strip_;
